@@ -1,5 +1,6 @@
 // Zorvant_CUP: the FICON control unit port (CUP), for older clients.
 #include "core/kit/enumeration.h"
+#include "core/kit/required.h"
 #include "platform/ports/ports.h"
 #include "providers/ficon/classes.h"
 #include "providers/ficon/cup_ports.h"
@@ -199,10 +200,8 @@ MOX_Result mox::mox_GetCUPInstance(MOX_Session* session, const uint8_t*, MOX_Ins
 MOX_Result mox::mox_SetCUPInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     CupSet set(session, *instance);
-    const auto server = findInteger(*instance, ZORVANT_CUP_KVD_SERVER_ID);
-    if (!server)
-        refuseObject(set, libraryError(MOX_MISSING_KEY, "No KVD Server Info"));
-    if (const int code = ficu_appinit(&set.handle, *server ? FICU_SERVER_APPLICATION : FICU_OTHER_APPLICATION))
+    const auto server = requiredKeyInteger(set, ZORVANT_CUP_KVD_SERVER_ID, "No KVD Server Info");
+    if (const int code = ficu_appinit(&set.handle, server ? FICU_SERVER_APPLICATION : FICU_OTHER_APPLICATION))
         set.refuse(ficonError(-1, mox_ficon_get_error_str(code)));
     setProperties(set, rules);
     if (set.stopped)

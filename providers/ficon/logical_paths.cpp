@@ -1,5 +1,6 @@
 // Zorvant_FICONLP, and Zorvant_ReportingPath for older clients: the logical paths between channels and the CUP.
 #include "core/kit/enumeration.h"
+#include "core/kit/required.h"
 #include "platform/big_endian.h"
 #include "platform/events.h"
 #include "providers/ficon/classes.h"
@@ -124,10 +125,8 @@ LogicalPath requiredReportingPath(const ObjectRequest& request)
     if (ficu_fmsmode_get() <= 0)
         request.refuse(fmsModeIsOff());
     const auto key = [&](const MOX_PropertyDesc& descriptor) {
-        const auto value = findInteger(request.instance, descriptor);
-        if (!value)
-            refuseObject(request, libraryError(MOX_MISSING_KEY, format("%s is absent", descriptor.name)));
-        return static_cast<uint32_t>(*value);
+        const auto value = requiredKeyInteger(request, descriptor, format("%s is absent", descriptor.name));
+        return static_cast<uint32_t>(value);
     };
     return {key(ZORVANT_REPORTINGPATH_PID_ID), key(ZORVANT_REPORTINGPATH_CHID_ID)};
 }

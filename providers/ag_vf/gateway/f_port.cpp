@@ -1,6 +1,7 @@
 // Zorvant_AGFPort: the N-ports that an F-port uses, and the devices that may log in to it.
 #include <mox/ag_vf.h>
 
+#include "core/kit/required.h"
 #include "platform/ports/ports.h"
 #include "platform/text/words.h"
 #include "providers/ag_vf/gateway/gateway_service.h"
@@ -178,10 +179,7 @@ int32_t portInKey(const ObjectRequest& request)
 
 int32_t portInNumber(const ObjectRequest& request)
 {
-    const auto port = findInteger(request.instance, ZORVANT_AGFPORT_FPORT_ID);
-    if (!port)
-        refuseObject(request, MOX_MISSING_KEY, missingKey);
-    return static_cast<int32_t>(*port);
+    return static_cast<int32_t>(requiredKeyInteger(request, ZORVANT_AGFPORT_FPORT_ID, missingKey));
 }
 
 void requireFPort(const ObjectRequest& request, int32_t port)

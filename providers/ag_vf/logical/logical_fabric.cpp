@@ -1,4 +1,5 @@
 // Zorvant_LogicalFabric: logical E-ports, the links of a logical switch over ports of the base switch.
+#include "core/kit/required.h"
 #include "platform/guards.h"
 #include "platform/switch/switch_records.h"
 #include "providers/ag_vf/logical/logical_switch.h"
@@ -70,13 +71,11 @@ std::optional<std::vector<MOX_LfmRecord>> linksOf(const MOX_LfmRecord& fabric)
 MOX_LfmRecord mox_validateLislPort(const ObjectRequest& request, const MOX_LfmRecord& fabric)
 {
     requireVirtualFabrics(request);
-    const auto port = findInteger(request.instance, portKey);
-    if (!port)
-        refuseObject(request, MOX_MISSING_KEY, "Missing key property: LISLPORT");
+    const auto port = requiredKeyInteger(request, portKey, "Missing key property: LISLPORT");
     const auto links = linksOf(fabric);
     if (!links)
         refuseObject(request, MOX_FAILED, notRead);
-    const auto link = std::ranges::find(*links, *port, &MOX_LfmRecord::port);
+    const auto link = std::ranges::find(*links, port, &MOX_LfmRecord::port);
     if (link == links->end())
         refuseObject(request, MOX_FAILED, "Logical E-Port does not exist");
     return *link;

@@ -5,6 +5,7 @@
 #include <mox/ag_vf.h>
 #include <mox/web_front_end.h>
 
+#include "core/kit/required.h"
 #include "platform/guards.h"
 #include "platform/switch/switch_names.h"
 #include "platform/switch/switch_records.h"
@@ -252,12 +253,10 @@ void requireVirtualFabrics(const ObjectRequest& request)
 int32_t mox_validateLSInstance(const ObjectRequest& request)
 {
     requireVirtualFabrics(request);
-    const auto fabricId = findInteger(request.instance, fabricIdKey);
-    if (!fabricId)
-        refuseObject(request, MOX_MISSING_KEY, "Missing key property: FabricID");
-    if (!isFabricId(*fabricId) || !ls_mgr_vf_id_created(*fabricId))
+    const auto fabricId = requiredKeyInteger(request, fabricIdKey, "Missing key property: FabricID");
+    if (!isFabricId(fabricId) || !ls_mgr_vf_id_created(fabricId))
         refuseObject(request, MOX_FAILED, "Invalid Fabric ID");
-    return *fabricId;
+    return fabricId;
 }
 
 VersionPair baseSwitchIn(const MOX_Instance& instance)
@@ -312,13 +311,11 @@ MOX_Result mox::mox_CreateLogicalSwitchInstance(MOX_Session* session, MOX_Instan
 {
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     requireVirtualFabrics(request);
-    const auto fabricId = findInteger(*instance, fabricIdKey);
-    if (!fabricId)
-        refuseObject(request, MOX_MISSING_KEY, missingFabricId);
+    const auto fabricId = requiredKeyInteger(request, fabricIdKey, missingFabricId);
     if (request.isRest()) {
         mox_lsValidateMemberLists(request);
-        if (isFabricId(*fabricId) && ls_mgr_vf_id_created(*fabricId)) {
-            addPorts(request, *fabricId);
+        if (isFabricId(fabricId) && ls_mgr_vf_id_created(fabricId)) {
+            addPorts(request, fabricId);
             return success();
         }
     }
@@ -328,8 +325,8 @@ MOX_Result mox::mox_CreateLogicalSwitchInstance(MOX_Session* session, MOX_Instan
     for (const auto& list : memberLists)
         if (const auto ports = request.isRest() ? portsIn(request, list) : std::nullopt)
             moves.push_back({LS_NO_SUCH_SWITCH, *ports});
-    createSwitch(request, *fabricId, wanted);
-    const int32_t logicalSwitch = numberOf(request, *fabricId);
+    createSwitch(request, fabricId, wanted);
+    const int32_t logicalSwitch = numberOf(request, fabricId);
     for (auto& move : moves)
         move.to = logicalSwitch;
     moveAll(request, moves);

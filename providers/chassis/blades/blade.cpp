@@ -3,6 +3,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/method_objects.h"
+#include "core/kit/required.h"
 #include "platform/switch/em_objects.h"
 #include "platform/switch/hardware.h"
 #include "platform/switch/switch_records.h"
@@ -143,10 +144,8 @@ MOX_Result mox::mox_SwapBlade(MOX_Session* session, const uint8_t* targetWwn, MO
                                    .foreignOpcode = MOX_OP_EXTRINSIC};
     std::vector<uint32_t> slots;
     const bool named = forEachInput(session, operation, blades, [&](const ObjectRequest& blade) {
-        const auto slot = findInteger(blade.instance, ZORVANT_BLADE_SLOTNUMBER_ID);
-        if (!slot)
-            refuseObject(blade, MOX_MISSING_KEY, "Slot No is absent");
-        slots.push_back(static_cast<uint32_t>(*slot));
+        const auto slot = requiredKeyInteger(blade, ZORVANT_BLADE_SLOTNUMBER_ID, "Slot No is absent");
+        slots.push_back(static_cast<uint32_t>(slot));
     });
     if (!named)
         return success();

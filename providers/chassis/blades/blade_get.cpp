@@ -53,10 +53,8 @@ struct BladeGet : PropertyGet {
 
 void readRecords(BladeGet& get)
 {
-    const auto slot = findInteger(get.instance, ZORVANT_BLADE_SLOTNUMBER_ID);
-    if (!slot)
-        refuseObject(get, MOX_MISSING_KEY, "Slot Number is absent");
-    get.slot = static_cast<int32_t>(*slot);
+    const auto slot = requiredKeyInteger(get, ZORVANT_BLADE_SLOTNUMBER_ID, "Slot Number is absent");
+    get.slot = static_cast<int32_t>(slot);
     get.handle = isValidSlot(get.slot) ? em_obj_oid_from_type_unit(EM_CLASS_BLADE, get.slot) : -1;
     if (get.handle == -1)
         refuseProperty(get, ZORVANT_BLADE_SLOTNUMBER_ID, libraryError(MOX_INVALID_PARAMETER, invalidSlot));

@@ -4,6 +4,7 @@
 
 #include "core/cache/partition.h"
 #include "core/kit/enumeration.h"
+#include "core/kit/required.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
@@ -25,10 +26,8 @@ constexpr char invalidDeviceId[] = "invalid value for DEVICEID property";
 // Returns the slot that the key names. Refuses anything but the number of a slot with a blade.
 int32_t namedSlot(const ObjectRequest& request)
 {
-    const auto text = findText(request.instance, ZORVANT_PORTMODULE_DEVICEID_ID);
-    if (!text)
-        refuseObject(request, MOX_MISSING_KEY, "missing DEVICEID property");
-    const auto slot = parseNumber(*text, 0);
+    const auto text = requiredKeyText(request, ZORVANT_PORTMODULE_DEVICEID_ID, "missing DEVICEID property");
+    const auto slot = parseNumber(text, 0);
     if (!slot || mox_switch_check_valid_slot(*slot) != 0)
         refuseObject(request, MOX_INVALID_PARAMETER, invalidDeviceId);
     return *slot;

@@ -30,10 +30,8 @@ int32_t namedHandle(const ObjectRequest& request)
 {
     if (!find(request.instance, ZORVANT_FRU_CREATIONCLASSNAME_ID))
         refuseObject(request, MOX_MISSING_KEY, "CreationClassName is absent");
-    const auto tag = findText(request.instance, ZORVANT_FRU_TAG_ID);
-    if (!tag)
-        refuseObject(request, MOX_MISSING_KEY, "TAG is absent");
-    const auto handle = parseNumber<uint32_t>(*tag, 0, UINT32_MAX - 1);
+    const auto tag = requiredKeyText(request, ZORVANT_FRU_TAG_ID, "TAG is absent");
+    const auto handle = parseNumber<uint32_t>(tag, 0, UINT32_MAX - 1);
     if (!handle)
         refuseProperty(request, ZORVANT_FRU_TAG_ID, libraryError(MOX_INVALID_PARAMETER, invalidTag));
     return static_cast<int32_t>(*handle);

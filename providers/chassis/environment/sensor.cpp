@@ -87,16 +87,14 @@ MOX_Result mox_printsensorInfo(MOX_Session* session, MOX_Instance& instance, con
 
 MOX_Result readTemperature(const ObjectRequest& request)
 {
-    const auto id = findInteger(request.instance, ZORVANT_SENSOR_SENSORID_ID);
-    if (!id)
-        refuseObject(request, MOX_MISSING_KEY, "sensor id is absent");
+    const auto id = requiredKeyInteger(request, ZORVANT_SENSOR_SENSORID_ID, "sensor id is absent");
     const Temperatures temperatures;
     if (temperatures.status < 0)
         request.refuse(monitorError(temperatures.status, noTemperatures));
     const auto entries = temperatures.entries();
-    if (*id < 1 || *id > std::ssize(entries))
+    if (id < 1 || id > std::ssize(entries))
         refuseProperty(request, ZORVANT_SENSOR_SENSORID_ID, libraryError(MOX_INVALID_PARAMETER, "invalid sensor id"));
-    const auto sensor = std::ranges::find(entries, *id, &EmTemperature::id);
+    const auto sensor = std::ranges::find(entries, id, &EmTemperature::id);
     return sensor == entries.end() ? success() : mox_printsensorInfo(request.session, request.instance, *sensor);
 }
 
@@ -182,12 +180,10 @@ MOX_Result readSensor(const ObjectRequest& request)
 {
     if (!find(request.instance, ZORVANT_SENSOR_CREATIONCLASSNAME_ID))
         refuseObject(request, MOX_MISSING_KEY, "Incorrect creation class name");
-    const auto id = findInteger(request.instance, ZORVANT_SENSOR_DEVICEID_ID);
-    if (!id)
-        refuseObject(request, MOX_MISSING_KEY, "No Device ID");
-    if (*id == UINT32_MAX)
+    const auto id = requiredKeyInteger(request, ZORVANT_SENSOR_DEVICEID_ID, "No Device ID");
+    if (id == UINT32_MAX)
         refuseProperty(request, ZORVANT_SENSOR_DEVICEID_ID, libraryError(-1, "Incorrect Device ID"));
-    const auto sensor = mox_getSensorByID(static_cast<int32_t>(*id));
+    const auto sensor = mox_getSensorByID(static_cast<int32_t>(id));
     if (!sensor)
         refuseObject(request, MOX_INVALID_PARAMETER, "EM Inventory API error");
     return fillFrom(request.session, request.instance, *sensor, sensorRules);

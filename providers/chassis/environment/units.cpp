@@ -351,18 +351,16 @@ MOX_Result listUnits(const UnitKind& kind, MOX_Session* session, const MOX_Class
 MOX_Result readUnit(const UnitKind& kind, MOX_Session* session, MOX_Instance* instance)
 {
     UnitGet get(session, *instance);
-    const auto number = findInteger(*instance, kind.key);
-    if (!number)
-        refuseObject(get, MOX_MISSING_KEY, kind.missingKey);
+    const auto number = requiredKeyInteger(get, kind.key, kind.missingKey);
     const auto unreadable = monitorError(-1, "unable to retrieve information");
     int count = 0;
     if (kind.count(&count) != 0)
         get.refuse(unreadable);
-    if (*number < 1 || *number > count)
+    if (number < 1 || number > count)
         refuseProperty(get, kind.key, libraryError(MOX_INVALID_PARAMETER, kind.invalidKey));
 
     std::optional<EmChassisUnit> unit;
-    if (findChassisUnit(unit, [&](const EmChassisUnit& one) { return one.type == kind.type && one.unit == *number; }) !=
+    if (findChassisUnit(unit, [&](const EmChassisUnit& one) { return one.type == kind.type && one.unit == number; }) !=
         0)
         get.refuse(unreadable);
     if (!unit)

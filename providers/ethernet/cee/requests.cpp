@@ -1,5 +1,6 @@
 #include "providers/ethernet/cee/requests.h"
 
+#include "core/kit/required.h"
 #include "platform/ports/ports.h"
 #include "tarix/ge_port.h"
 #include "tarix/port_state.h"
@@ -13,10 +14,7 @@ void mox_err_vyx_print(const ObjectRequest& request, int32_t area, std::string_v
 
 std::string objectKey(const ObjectRequest& request, const MOX_PropertyDesc& key, std::string_view missing)
 {
-    const auto text = findText(request.instance, key);
-    if (!text)
-        refuseObject(request, MOX_MISSING_KEY, missing);
-    return std::string(*text);
+    return std::string(requiredKeyText(request, key, missing));
 }
 
 bool isNamed(const MOX_ValueMapEntry& entry, std::string_view word)

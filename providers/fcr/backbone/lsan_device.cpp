@@ -99,10 +99,8 @@ MOX_Result fcr::mox_LsanDeviceInFabric(MOX_Session* session, const uint8_t* targ
 MOX_Result mox::mox_GetLsanDeviceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
-    const auto fabricId = findInteger(*instance, ZORVANT_LSANDEVICE_FABRICID_ID);
-    if (!fabricId)
-        refuseObject(request, libraryError(MOX_MISSING_KEY, "Missing FabricId Property"));
-    if (!isFabricId(*fabricId))
+    const auto fabricId = requiredKeyInteger(request, ZORVANT_LSANDEVICE_FABRICID_ID, "Missing FabricId Property");
+    if (!isFabricId(fabricId))
         refuseObject(request, libraryError(MOX_INVALID_PARAMETER, "Invalid FabricId Property"));
     const auto* wwnKey = find(*instance, ZORVANT_LSANDEVICE_PORTWWN_ID);
     if (!wwnKey)
@@ -112,7 +110,7 @@ MOX_Result mox::mox_GetLsanDeviceInstance(MOX_Session* session, const uint8_t*, 
         refuseObject(request, libraryError(MOX_MISSING_KEY, "Invalid port wwn property"));
 
     IswLsanDevice device{};
-    if (const int status = isw_get_device(static_cast<uint16_t>(*fabricId), wwn->data(), &device))
+    if (const int status = isw_get_device(static_cast<uint16_t>(fabricId), wwn->data(), &device))
         request.refuse(devicesNotRead(status));
     return fillFrom(session, *instance, device, rules);
 }

@@ -87,20 +87,16 @@ MOX_Result mox_EnumerateLsanZoneInstances_ex(MOX_Session* session, const MOX_Cla
 // fabrics usually have the same name.
 std::optional<IswLsanZone> namedZone(const ObjectRequest& request)
 {
-    const auto fabricId = findInteger(request.instance, ZORVANT_LSANZONE_FABRICID_ID);
-    if (!fabricId)
-        refuseObject(request, libraryError(MOX_MISSING_KEY, "Missing FabricId property"));
-    if (!isFabricId(*fabricId))
+    const auto fabricId = requiredKeyInteger(request, ZORVANT_LSANZONE_FABRICID_ID, "Missing FabricId property");
+    if (!isFabricId(fabricId))
         refuseObject(request, libraryError(MOX_INVALID_PARAMETER, "Invalid FabricId Property"));
-    const auto name = findText(request.instance, ZORVANT_LSANZONE_LSANZONENAME_ID);
-    if (!name)
-        refuseObject(request, libraryError(MOX_MISSING_KEY, "Missing lsanZoneName property"));
+    const auto name = requiredKeyText(request, ZORVANT_LSANZONE_LSANZONENAME_ID, "Missing lsanZoneName property");
 
     const Listing<IswLsanZone> zones(isw_get_lsanzones);
     if (zones.status != 0)
         request.refuse(mox_get_fcr_errstr(zones.status));
     const auto* zone = zones.find(
-        [&](const IswLsanZone& known) { return known.fabricId == *fabricId && textOfField(known.name) == *name; });
+        [&](const IswLsanZone& known) { return known.fabricId == fabricId && textOfField(known.name) == name; });
     return zone ? std::optional(*zone) : std::nullopt;
 }
 

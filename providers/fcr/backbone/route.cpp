@@ -56,13 +56,11 @@ InstancePtr fcr::getFcrRouteObjects(MOX_Session* session, const uint8_t* targetW
 MOX_Result mox::mox_GetFCRRouteInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
-    const auto address = findInteger(*instance, ZORVANT_FCRROUTE_ROUTERPID_ID);
-    if (!address)
-        refuseObject(request, libraryError(MOX_MISSING_KEY, "RouterPID is absent"));
+    const auto address = requiredKeyInteger(request, ZORVANT_FCRROUTE_ROUTERPID_ID, "RouterPID is absent");
     const Listing<IswRoute> routes(isw_get_routes);
     if (routes.missing())
         request.refuse(routesNotRead(routes));
-    const auto* route = routes.find([&](const IswRoute& known) { return known.routerAddress == *address; });
+    const auto* route = routes.find([&](const IswRoute& known) { return known.routerAddress == address; });
     if (!route)
         request.refuse(MOX_INVALID_PARAMETER, "Could not find the route");
     return fillAllFrom(session, *instance, *route, rules);

@@ -6,6 +6,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/fill_from.h"
+#include "core/kit/required.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/restart.h"
 #include "platform/text/comma_lists.h"
@@ -66,18 +67,12 @@ MOX_Result enumerateKeys(MOX_Session* session, ListBuilder list, int32_t (*query
 
 std::string textKey(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, const char* missing)
 {
-    const auto text = findText(request.instance, descriptor);
-    if (!text)
-        refuseObject(request, MOX_MISSING_KEY, missing);
-    return std::string(*text);
+    return std::string(requiredKeyText(request, descriptor, missing));
 }
 
 uint32_t numberKey(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, const char* missing)
 {
-    const auto number = findInteger(request.instance, descriptor);
-    if (!number)
-        refuseObject(request, MOX_MISSING_KEY, missing);
-    return static_cast<uint32_t>(*number);
+    return static_cast<uint32_t>(requiredKeyInteger(request, descriptor, missing));
 }
 
 // Reads the application's id, which follows the last ";" of the key.

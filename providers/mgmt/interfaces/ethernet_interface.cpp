@@ -5,6 +5,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
+#include "core/kit/required.h"
 #include "core/requests/extrinsic.h"
 #include "platform/ethernet_request.h"
 #include "platform/text/words.h"
@@ -33,10 +34,8 @@ std::vector<ManagementInterface> interfaces()
 // Reads the name of a processor or interface. In a Get, characters beyond the given length are ignored.
 std::string nameIn(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, size_t length, const char* missing)
 {
-    const auto text = findText(request.instance, descriptor);
-    if (!text)
-        refuseObject(request, MOX_MISSING_KEY, missing);
-    return std::string(request.opcode == MOX_OP_GET ? text->substr(0, length) : *text);
+    const auto text = requiredKeyText(request, descriptor, missing);
+    return std::string(request.opcode == MOX_OP_GET ? text.substr(0, length) : text);
 }
 
 void require(const ObjectRequest& request, bool holds, const char* otherwise)

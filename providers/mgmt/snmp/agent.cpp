@@ -93,10 +93,8 @@ void refuse(const ObjectRequest& request, std::string_view text, int32_t code)
 
 int entryOf(const ObjectRequest& request, const Table& table, const char* missing)
 {
-    const auto index = findInteger(request.instance, table.index);
-    if (!index)
-        refuseObject(request, MOX_MISSING_KEY, missing);
-    const int64_t entry = *index - firstIndex(*request.session, table);
+    const auto index = requiredKeyInteger(request, table.index, missing);
+    const int64_t entry = index - firstIndex(*request.session, table);
     if (entry < 0 || entry >= table.size)
         refuseProperty(request, table.index, libraryError(MOX_INVALID_PARAMETER, "invalid index"));
     return static_cast<int>(entry);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/kit/enumeration.h"
+#include "core/kit/required.h"
 #include "platform/allocated.h"
 #include "platform/text/words.h"
 #include "providers/mgmt/snmp/agent.h"
@@ -69,14 +70,6 @@ std::vector<Trap> listedTraps()
         }
     }
     return traps;
-}
-
-std::string_view keyOf(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, const char* missing)
-{
-    const auto name = findText(request.instance, descriptor);
-    if (!name)
-        refuseObject(request, MOX_MISSING_KEY, missing);
-    return *name;
 }
 
 template <typename Row>
@@ -182,7 +175,7 @@ using namespace mox::snmp;
 MOX_Result mox::mox_GetSNMPMIBcapabilityInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
-    const auto name = keyOf(request, ZORVANT_SNMPMIBCAPABILITY_MIBNAME_ID, "cannot find parameter:MIBName");
+    const auto name = requiredKeyText(request, ZORVANT_SNMPMIBCAPABILITY_MIBNAME_ID, "cannot find parameter:MIBName");
     mox_fill_mibcapability(*instance, named(request, listedMibs(), name, unknownMib));
     return success();
 }
@@ -201,7 +194,8 @@ MOX_Result mox::mox_SetSNMPMIBcapabilityInstance(MOX_Session* session, MOX_Insta
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     const std::string name(
-        keyOf(request, ZORVANT_SNMPMIBCAPABILITY_MIBNAME_ID, "cannot find parameter: MIB Name").substr(0, 50));
+        requiredKeyText(request, ZORVANT_SNMPMIBCAPABILITY_MIBNAME_ID, "cannot find parameter: MIB Name")
+            .substr(0, 50));
     const auto status = statusOf(*instance, ZORVANT_SNMPMIBCAPABILITY_MIBSTATUS_ID);
     if (strcmp(getMibName(name.c_str()), "NO-MIB") == 0 || !status)
         refuseObject(request, -1, unknownMib);
@@ -213,7 +207,8 @@ MOX_Result mox::mox_SetSNMPMIBcapabilityInstance(MOX_Session* session, MOX_Insta
 MOX_Result mox::mox_GetSNMPTRAPcapabilityInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
-    const auto name = keyOf(request, ZORVANT_SNMPTRAPCAPABILITY_TRAPNAME_ID, "cannot find parameter:TRAPName");
+    const auto name =
+        requiredKeyText(request, ZORVANT_SNMPTRAPCAPABILITY_TRAPNAME_ID, "cannot find parameter:TRAPName");
     mox_fill_trapcapability(*instance, trapNamed(request, name));
     return success();
 }
@@ -230,7 +225,8 @@ MOX_Result mox::mox_EnumerateSNMPTRAPcapabilityInstance(MOX_Session* session, co
 MOX_Result mox::mox_SetSNMPTRAPcapabilityInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    const auto name = keyOf(request, ZORVANT_SNMPTRAPCAPABILITY_TRAPNAME_ID, "cannot find parameter: TRAP Name");
+    const auto name =
+        requiredKeyText(request, ZORVANT_SNMPTRAPCAPABILITY_TRAPNAME_ID, "cannot find parameter: TRAP Name");
     if (std::ranges::any_of(fixedTraps, [&](const char* fixed) { return matchesWord(name, fixed, Match::AnyCase); }))
         refuse(request, "PATCH operation is not supported for this trap");
     const auto status = statusOf(*instance, ZORVANT_SNMPTRAPCAPABILITY_TRAPSTATUS_ID);

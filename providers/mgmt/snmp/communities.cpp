@@ -1,6 +1,7 @@
 // The SNMPv1 communities.
 #include <optional>
 
+#include "core/kit/required.h"
 #include "providers/mgmt/snmp/agent.h"
 
 namespace mox::snmp {
@@ -79,15 +80,13 @@ constexpr PropertyRule<Get, Set> rules[] = {
 std::optional<agtcfg::Group> requiredGroup(const Set& set)
 {
     if (set.rest) {
-        const auto name = findText(set.instance, ZORVANT_SNMPV1ACCOUNT_USERGROUP_ID);
-        if (!name)
-            refuseObject(set, MOX_MISSING_KEY, "cannot find required parameters USERGROUP");
-        return groupNamed(*name);
+        const auto name =
+            requiredKeyText(set, ZORVANT_SNMPV1ACCOUNT_USERGROUP_ID, "cannot find required parameters USERGROUP");
+        return groupNamed(name);
     }
-    const auto readOnly = findInteger(set.instance, ZORVANT_SNMPV1ACCOUNT_ISREADONLY_ID);
-    if (!readOnly)
-        refuseObject(set, MOX_MISSING_KEY, "cannot find required parameter ISREADONLY");
-    return groupFor(*readOnly);
+    const auto readOnly =
+        requiredKeyInteger(set, ZORVANT_SNMPV1ACCOUNT_ISREADONLY_ID, "cannot find required parameter ISREADONLY");
+    return groupFor(readOnly);
 }
 
 } // namespace
@@ -128,14 +127,13 @@ MOX_Result mox::mox_CreateSNMPV1AccountInstance(MOX_Session* session, MOX_Instan
     Set set(session, *instance, MOX_OP_CREATE);
     set.open(communities);
     storeGroup(set, requiredGroup(set));
-    const auto name = findText(*instance, ZORVANT_SNMPV1ACCOUNT_COMMUNITY_ID);
-    if (!name)
-        refuseObject(set, MOX_MISSING_KEY, "cannot find required parameters COMMUNITY");
+    const auto name =
+        requiredKeyText(set, ZORVANT_SNMPV1ACCOUNT_COMMUNITY_ID, "cannot find required parameters COMMUNITY");
     if (exists(set.record, set.entry))
         refuse(set, "Community already exists for this indexPlease use setInstance to edit this index entry");
-    storeName(set, *name);
+    storeName(set, name);
     requireUsableName(set, "Can not add community as %s");
-    if (!hasValidLength(*name))
+    if (!hasValidLength(name))
         refuse(set, "String length must be between 2 and 20");
     if (agtcfgXMSet(&set.record) != 0)
         refuse(set, notWritten);

@@ -260,27 +260,23 @@ constexpr PropertyRule<Get, UserSet> rules[] = {
 void createGroup(UserSet& set)
 {
     if (set.rest) {
-        const auto name = findText(set.instance, ZORVANT_SNMPV3ACCOUNT_USERGROUP_ID);
-        if (!name)
-            refuseObject(set, MOX_MISSING_KEY, "cannot find required parameter User group");
-        return storeGroup(set, *name, "Invaild user group");
+        const auto name =
+            requiredKeyText(set, ZORVANT_SNMPV3ACCOUNT_USERGROUP_ID, "cannot find required parameter User group");
+        return storeGroup(set, name, "Invaild user group");
     }
-    const auto readOnly = findInteger(set.instance, ZORVANT_SNMPV3ACCOUNT_ISREADONLY_ID);
-    if (!readOnly)
-        refuseObject(set, MOX_MISSING_KEY, "cannot find required parameter ISREADONLY");
-    set.record.set(set.user().group, groupFor(*readOnly));
+    const auto readOnly =
+        requiredKeyInteger(set, ZORVANT_SNMPV3ACCOUNT_ISREADONLY_ID, "cannot find required parameter ISREADONLY");
+    set.record.set(set.user().group, groupFor(readOnly));
 }
 
 void createName(UserSet& set)
 {
-    const auto name = findText(set.instance, ZORVANT_SNMPV3ACCOUNT_NAME_ID);
-    if (!name)
-        refuseObject(set, MOX_MISSING_KEY, "cannot find required parameters NAME");
-    if (const char* fault = faultOfName(*name))
+    const auto name = requiredKeyText(set, ZORVANT_SNMPV3ACCOUNT_NAME_ID, "cannot find required parameters NAME");
+    if (const char* fault = faultOfName(name))
         refuseObject(set, agentError(fault));
     if (exists(set.record, set.entry))
         refuse(set, "User already exists for this index, Please use setInstance to edit this index entry");
-    storeName(set, *name, "Can not add user as %s");
+    storeName(set, name, "Can not add user as %s");
 }
 
 void createProtocols(UserSet& set)

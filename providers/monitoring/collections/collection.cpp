@@ -21,7 +21,7 @@ struct CollectionChange : PropertySet {
         : PropertySet(session, *instance, opcode)
     {
         if (!copyText(record->name,
-                      requiredOfObject(*this, ZORVANT_COLLECTION_COLLECTION_ID, "Missing Collection Name")))
+                      requiredKeyText(*this, ZORVANT_COLLECTION_COLLECTION_ID, "Missing Collection Name")))
             refuse(MOX_INVALID_PARAMETER, "Maximum length of Collection Name is exceeded");
         record->request = Record::COLLECTION;
     }

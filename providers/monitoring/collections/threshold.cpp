@@ -27,7 +27,7 @@ constexpr char missingKey[] = "Missing key property: RuleName";
 Rule mox_validateThresholdInstance(const ObjectRequest& request, const char* missing)
 {
     Rule rule{};
-    if (!copyText(rule.name, requiredOfObject(request, ZORVANT_THRESHOLD_THRESHOLDNAME_ID, missing)))
+    if (!copyText(rule.name, requiredKeyText(request, ZORVANT_THRESHOLD_THRESHOLDNAME_ID, missing)))
         refuseLength(request, ZORVANT_THRESHOLD_THRESHOLDNAME_ID);
     rule.kind = Rule::THRESHOLD;
     rule.marker = rule.thresholdMarker = 1;

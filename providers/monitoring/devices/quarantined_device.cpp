@@ -105,14 +105,13 @@ std::optional<Device> mox_validateQuarantinedDevicesInstance(const ObjectRequest
         request.refuse(unreadDevices());
     if (devices->empty())
         return std::nullopt;
-    const auto port = findInteger(request.instance, ZORVANT_QUARANTINEDDEVICES_PORTINDEX_ID);
-    if (!port)
-        refuseObject(request, MOX_MISSING_KEY, "Missing key property: port-index");
-    const std::string text(requiredOfObject(request, ZORVANT_QUARANTINEDDEVICES_PORTID_ID,
-                                            ofGateway ? "Missing key property: pid" : "Missing key property: port-id"));
+    const auto port =
+        requiredKeyInteger(request, ZORVANT_QUARANTINEDDEVICES_PORTINDEX_ID, "Missing key property: port-index");
+    const std::string text(requiredKeyText(request, ZORVANT_QUARANTINEDDEVICES_PORTID_ID,
+                                           ofGateway ? "Missing key property: pid" : "Missing key property: port-id"));
     const int64_t portId = strtoll(text.c_str(), nullptr, 16);
     for (const auto& device : *devices) {
-        if (device.userPort == *port && device.portId == portId)
+        if (device.userPort == port && device.portId == portId)
             return device;
     }
     return std::nullopt;

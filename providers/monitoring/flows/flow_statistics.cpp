@@ -3,6 +3,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
+#include "core/kit/required.h"
 #include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/text/numbers.h"
@@ -284,9 +285,7 @@ MOX_Result mox_EnumerateTQAssociatedInstances(MOX_Session* session, const uint8_
 {
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
     *out = nullptr;
-    const auto name = findText(*instance, ZORVANT_TREVANE_STATS_FLOWNAME_ID);
-    if (!name)
-        refuseObject(request, MOX_MISSING_KEY, "Missing key property: FlowName");
+    const auto name = requiredKeyText(request, ZORVANT_TREVANE_STATS_FLOWNAME_ID, "Missing key property: FlowName");
     const auto* association = findWord(associations, associated->name, Match::AnyCase);
     if (const int state = mox_tqGetDaemonState()) {
         // The name of an association is not a class, so the error is put on an object of the class that its rows have.
@@ -294,7 +293,7 @@ MOX_Result mox_EnumerateTQAssociatedInstances(MOX_Session* session, const uint8_
         return ListBuilder(session, id, targetWwn, out).error(flowError(state), request.opcode);
     }
 
-    Flow flow(request, *name);
+    Flow flow(request, name);
     if (!association)
         request.refuse(MOX_NOT_SUPPORTED, "TQ association class not recognized\n");
     if (!flow.read(association->feature))

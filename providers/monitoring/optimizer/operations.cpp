@@ -57,8 +57,8 @@ constexpr Word<Speeds> protocols[] = {{"scsi", scsiSpeeds}, {"nvme", nvmeSpeeds}
 
 std::string_view requestedName(const ObjectRequest& request)
 {
-    return requiredOfObject(request, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_NAME_ID,
-                            "Profile name is missing from the input");
+    return requiredKeyText(request, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_NAME_ID,
+                           "Profile name is missing from the input");
 }
 
 TOProfileRecord requestedProfile(const ObjectRequest& request, const char* unknown = "Invalid Profile name")
@@ -159,9 +159,9 @@ void operate(const ObjectRequest& request)
 {
     if (!find(request.instance, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ACTION_ID))
         refuseObject(request, MOX_MISSING_KEY, "Action is missing from the input");
-    const auto name = requiredOfObject(request, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ACTION_ID,
-                                       "Invalid action. Please use 'activate-all-vf' or 'schedule' or 'abort'",
-                                       MOX_INVALID_PARAMETER);
+    const auto name =
+        requiredKeyText(request, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ACTION_ID,
+                        "Invalid action. Please use 'activate-all-vf' or 'schedule' or 'abort'", MOX_INVALID_PARAMETER);
     const auto action = valueOfWord(actions, name);
     if (!action)
         refuseInput(request, "Invalid action");

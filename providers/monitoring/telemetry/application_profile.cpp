@@ -141,8 +141,8 @@ MOX_Result mox_GetTelemetryProfileMgmtInstance(MOX_Session* session, const uint8
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     requireKeys(request);
-    const auto name = requiredOfObject(request, nameKey, "Profile name missing");
-    const auto application = requiredOfObject(request, applicationKey, missingApplication);
+    const auto name = requiredKeyText(request, nameKey, "Profile name missing");
+    const auto application = requiredKeyText(request, applicationKey, missingApplication);
     return fillFrom(session, *instance, storedProfile(request, name, application), rules);
 }
 

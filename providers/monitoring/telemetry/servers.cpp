@@ -206,8 +206,8 @@ template <typename Class>
 MOX_Result getServer(MOX_Session* session, MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
-    const auto application = requiredOfObject(request, Class::application, missingApplication);
-    const auto name = requiredOfObject(request, Class::name, Class::missingName);
+    const auto application = requiredKeyText(request, Class::application, missingApplication);
+    const auto name = requiredKeyText(request, Class::name, Class::missingName);
     const auto stored = readConfiguration();
     if (!stored)
         refuseObject(request, MOX_OBJECT_NOT_FOUND, unreadable);

@@ -46,9 +46,7 @@ std::vector<Outcome> testAll(int32_t slots)
 
 std::vector<Outcome> test(const ObjectRequest& request)
 {
-    const auto given = findInteger(request.instance, ZORVANT_PCIEHEALTH_SLOTID_ID);
-    if (!given)
-        refuseObject(request, MOX_MISSING_KEY, "Slot No is absent in the input");
+    const auto given = requiredKeyInteger(request, ZORVANT_PCIEHEALTH_SLOTID_ID, "Slot No is absent in the input");
     const auto refuseSlot = [&](const char* text) {
         refuseProperty(request, ZORVANT_PCIEHEALTH_SLOTID_ID, libraryError(MOX_INVALID_PARAMETER, text));
     };
@@ -57,7 +55,7 @@ std::vector<Outcome> test(const ObjectRequest& request)
         refuseSlot(noCount);
     if (slots == 1)
         refuseSlot("Test can only be executed on chassis platforms.");
-    const auto slot = static_cast<int32_t>(*given);
+    const auto slot = static_cast<int32_t>(given);
     if (slot == allSlots) {
         const int32_t all = fchassisGetNumSlots();
         if (all <= 0)

@@ -46,14 +46,12 @@ mox_obj_err_t blade_pwroff_retreason(int32_t code, bool off)
 
 int32_t slotOf(const ObjectRequest& request)
 {
-    const auto slot = findInteger(request.instance, ZORVANT_SLOTCONFIG_SLOTNUMBER_ID);
-    if (!slot)
-        refuseObject(request, MOX_MISSING_KEY, "slot number is absent");
+    const auto slot = requiredKeyInteger(request, ZORVANT_SLOTCONFIG_SLOTNUMBER_ID, "slot number is absent");
     const int32_t slots = mox_getNumOfSlots();
-    if (isSlotBased() ? *slot < 1 || *slot > slots : *slot >= slots)
+    if (isSlotBased() ? slot < 1 || slot > slots : slot >= slots)
         refuseProperty(request, ZORVANT_SLOTCONFIG_SLOTNUMBER_ID,
                        libraryError(MOX_INVALID_PARAMETER, "invalid slot number"));
-    return static_cast<int32_t>(*slot);
+    return static_cast<int32_t>(slot);
 }
 
 bool asksForPower(const ObjectRequest& request)

@@ -118,13 +118,11 @@ MOX_Result mox::mox_EnumerateFPortTrunkInstanceKeys(MOX_Session* session, const 
 MOX_Result mox::mox_CreateFPortTrunkInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
-    const auto area = findInteger(*instance, areaKey);
-    if (!area)
-        refuseObject(request, MOX_MISSING_KEY, missingArea);
+    const auto area = requiredKeyInteger(request, areaKey, missingArea);
     const auto ports = requestedPorts(request);
     if (!ports)
         refuseObject(request, MOX_MISSING_KEY, "Missing property: PhyPortNumList");
-    changeTrunkArea(request, {TRUNK_AREA_ENABLE, static_cast<int32_t>(*area), ports});
+    changeTrunkArea(request, {TRUNK_AREA_ENABLE, static_cast<int32_t>(area), ports});
     return success();
 }
 
@@ -132,10 +130,8 @@ MOX_Result mox::mox_CreateFPortTrunkInstance(MOX_Session* session, MOX_Instance*
 MOX_Result mox::mox_SetFPortTrunkInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    const auto text = findText(*instance, ZORVANT_FPORTTRUNK_ACTION_ID);
-    if (!text)
-        refuseObject(request, MOX_MISSING_KEY, "Missing property: Action");
-    const auto action = areaAction(*text);
+    const auto text = requiredKeyText(request, ZORVANT_FPORTTRUNK_ACTION_ID, "Missing property: Action");
+    const auto action = areaAction(text);
     if (!action || action == TRUNK_AREA_ENABLE)
         refuseObject(request, MOX_MISSING_KEY, "Action should be DISABLE or DISABLE_ALL for SetInstance operation");
     changeTrunkArea(request, {*action, noTrunkIndex, requestedPorts(request)});

@@ -43,10 +43,8 @@ constexpr PropertyRule<IslTrunkGet> rules[] = {
 MOX_Result mox::mox_GetTrunkInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     IslTrunkGet get(session, *instance);
-    const auto id = findInteger(*instance, ZORVANT_TRUNK_ID_ID);
-    if (!id)
-        refuseObject(get, MOX_MISSING_KEY, "missing TRUNK_ID property");
-    get.id = static_cast<int32_t>(*id);
+    const auto id = requiredKeyInteger(get, ZORVANT_TRUNK_ID_ID, "missing TRUNK_ID property");
+    get.id = static_cast<int32_t>(id);
     if (const auto master = mox_GetTrunkMaster(get.id)) {
         get.master = *master;
         if (fabPortPerformance(getPortByPWWN(master->data()), &get.load) != 0)

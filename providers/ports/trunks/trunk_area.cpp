@@ -106,9 +106,7 @@ int32_t portAt(const ObjectRequest& request, std::string_view text, int32_t refu
 MOX_Result changeMembers(MOX_Session* session, MOX_Instance* instance, int32_t opcode, TrunkAreaAction action)
 {
     const ObjectRequest request(session, *instance, opcode);
-    const auto index = findInteger(*instance, indexKey);
-    if (!index)
-        refuseObject(request, MOX_MISSING_KEY, "Missing key property: TrunkArea");
+    const auto index = requiredKeyInteger(request, indexKey, "Missing key property: TrunkArea");
     const auto* list = find(*instance, ZORVANT_TRUNKAREA_TRUNKMEMBERS_ID);
     const auto members = list ? listedTexts(*list) : std::vector<std::string>();
     if (members.empty())
@@ -118,7 +116,7 @@ MOX_Result changeMembers(MOX_Session* session, MOX_Instance* instance, int32_t o
     std::vector<int32_t> ports;
     for (const auto& member : members)
         ports.push_back(portAt(request, member, MOX_INVALID_PARAMETER));
-    changeTrunkArea(request, {action, static_cast<int32_t>(*index), ports});
+    changeTrunkArea(request, {action, static_cast<int32_t>(index), ports});
     return success();
 }
 

@@ -14,12 +14,10 @@ inline const mox_obj_err_t noSuchGroup = trunkError(-9, "Trunk ID does not exist
 
 inline int32_t requiredGroup(const ObjectRequest& request, const MOX_PropertyDesc& key, std::string_view missing)
 {
-    const auto group = findInteger(request.instance, key);
-    if (!group)
-        refuseObject(request, MOX_MISSING_KEY, missing);
-    if (*group == 0)
+    const auto group = requiredKeyInteger(request, key, missing);
+    if (group == 0)
         refuseProperty(request, key, trunkError(-10, "Invalid Trunk ID."));
-    return static_cast<int32_t>(*group);
+    return static_cast<int32_t>(group);
 }
 
 // Reads a group's load. Returns false if there is no such group, and refuses the request if it cannot be read.

@@ -211,10 +211,8 @@ MOX_Result mox::mox_GetRestTrunkShowInstance(MOX_Session* session, const uint8_t
 {
     MemberGet get(session, *instance);
     const int32_t group = requiredGroup(get, groupKey, "missing GROUP property");
-    const auto port = findInteger(*instance, portKey);
-    if (!port)
-        refuseObject(get, MOX_MISSING_KEY, "Invalid Source Port in Request");
-    get.port = static_cast<int32_t>(*port);
+    const auto port = requiredKeyInteger(get, portKey, "Invalid Source Port in Request");
+    get.port = static_cast<int32_t>(port);
     if (!readGroup(get, groupKey, group))
         refuseProperty(get, groupKey, isSingleLink(get.port) ? trunkError(-13, "Not a Trunked Link.") : noSuchGroup);
     if (membersIn(get.load).empty())
