@@ -48,34 +48,25 @@ int32_t makeReportingPath(FicuClient client, uint32_t portAddress, uint32_t chan
     return ficu_lp_reporting_path_set_ipc_call(&length, request.str().data());
 }
 
-struct PathGet : PropertyGet {
-    PathGet(MOX_Session* session, MOX_Instance& instance, const LogicalPath& path)
-        : PropertyGet(session, instance), path(path)
-    {
-    }
-    const LogicalPath& path;
-};
-
 // ---- Zorvant_FICONLP
 
-constexpr PropertyRule<PathGet> pathRules[] = {
-    {FICONLP_LINKADDRESS, [](PathGet& get) { get.value(format("0x%04x", linkAddressOf(get.path.portAddress))); }},
-    {FICONLP_CHID, [](PathGet& get) { get.value(format("0x%02x", get.path.channelImage).substr(0, 4)); }},
+constexpr FillRule<LogicalPath> pathRules[] = {
+    {FICONLP_LINKADDRESS, [](auto& get) { get.value(format("0x%04x", linkAddressOf(get.from.portAddress))); }},
+    {FICONLP_CHID, [](auto& get) { get.value(format("0x%02x", get.from.channelImage).substr(0, 4)); }},
     {FICONLP_OPERATIONALSTATE,
-     [](PathGet& get) {
-         get.value(textFrom<10>([&](char* text, int size) { ficu_get_oper_state_desc(get.path.state, text, size); }));
+     [](auto& get) {
+         get.value(textFrom<10>([&](char* text, int size) { ficu_get_oper_state_desc(get.from.state, text, size); }));
      }},
     {FICONLP_REPORTINGPATHSTATE,
-     [](PathGet& get) {
+     [](auto& get) {
          get.value(textFrom<64>(
-             [&](char* text, int size) { ficu_get_rpt_path_state_desc(get.path.reportingState, text, size); }));
+             [&](char* text, int size) { ficu_get_rpt_path_state_desc(get.from.reportingState, text, size); }));
      }},
 };
 
 MOX_Result mox_fillLogicalPathInstance(MOX_Session* session, MOX_Instance& instance, const LogicalPath& path)
 {
-    PathGet get(session, instance, path);
-    return getProperties(get, pathRules);
+    return fillFrom(session, instance, path, pathRules);
 }
 
 struct PathKey {
@@ -100,15 +91,14 @@ PathKey requiredPath(const ObjectRequest& request)
 constexpr uint8_t pathIsReset = 0x2;
 constexpr uint8_t reportingStateBits = 0x7;
 
-constexpr PropertyRule<PathGet> reportingRules[] = {
-    {REPORTINGPATH_STATE, [](PathGet& get) { get.value(!(get.path.state & pathIsReset)); }},
-    {REPORTINGPATH_REPORTINGPATH, [](PathGet& get) { get.value(get.path.reportingState & reportingStateBits); }},
+constexpr FillRule<LogicalPath> reportingRules[] = {
+    {REPORTINGPATH_STATE, [](auto& get) { get.value(!(get.from.state & pathIsReset)); }},
+    {REPORTINGPATH_REPORTINGPATH, [](auto& get) { get.value(get.from.reportingState & reportingStateBits); }},
 };
 
 MOX_Result mox_FillReportingPaths(MOX_Session* session, MOX_Instance& instance, const LogicalPath& path)
 {
-    PathGet get(session, instance, path);
-    return getProperties(get, reportingRules);
+    return fillFrom(session, instance, path, reportingRules);
 }
 
 std::optional<mox_obj_err_t> whyNoPaths(const PathTable& table)

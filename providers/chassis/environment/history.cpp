@@ -12,14 +12,7 @@ using namespace mox;
 
 namespace {
 
-struct HistoryGet : PropertyGet {
-    HistoryGet(MOX_Session* session, MOX_Instance& instance, const EmHistoryEntry& entry)
-        : PropertyGet(session, instance), entry(entry)
-    {
-    }
-
-    const EmHistoryEntry& entry;
-};
+using HistoryGet = GetFrom<EmHistoryEntry>;
 
 bool holdsExtensionBlade(int32_t slot)
 {
@@ -31,37 +24,37 @@ bool holdsExtensionBlade(int32_t slot)
 void getType(HistoryGet& get)
 {
     constexpr size_t longest = 24;
-    const char* name = emConvertObjType(get.entry.type);
+    const char* name = emConvertObjType(get.from.type);
     if (!name)
         return;
     const auto type = cutText(name, longest);
     const bool hostsApplications =
-        type.starts_with("AP BLADE") || (type.starts_with("SW BLADE") && holdsExtensionBlade(get.entry.unit));
+        type.starts_with("AP BLADE") || (type.starts_with("SW BLADE") && holdsExtensionBlade(get.from.unit));
     get.value(hostsApplications ? "application blade" : strToLowerCase(type));
 }
 
 void getEvent(HistoryGet& get)
 {
     constexpr Word<> events[] = {{"inserted", EmHistoryEntry::INSERTED}, {"removed", EmHistoryEntry::REMOVED}};
-    get.value(wordOfValue(events, get.entry.event, "invalid"));
+    get.value(wordOfValue(events, get.from.event, "invalid"));
 }
 
 void getTime(HistoryGet& get)
 {
-    if (const auto text = mox_TimeToRFC3339(get.entry.time); !text.empty())
+    if (const auto text = mox_TimeToRFC3339(get.from.time); !text.empty())
         get.value(text);
 }
 
 template <auto field>
 void getNumber(HistoryGet& get)
 {
-    const auto text = textOfField(get.entry.*field);
+    const auto text = textOfField(get.from.*field);
     valueOrUnsupported(get, !beginsBlank(text), text);
 }
 
-constexpr PropertyRule<HistoryGet> rules[] = {
+constexpr FillRule<EmHistoryEntry> rules[] = {
     {HISTORY_FRUTYPE, getType},
-    {HISTORY_UNITNUMBER, [](HistoryGet& get) { get.value(get.entry.unit); }},
+    {HISTORY_UNITNUMBER, showField<&EmHistoryEntry::unit>},
     {HISTORY_FRUSTATE, getEvent},
     {HISTORY_DATE, getTime},
     {HISTORY_SERIALNUMBER, getNumber<&EmHistoryEntry::serialNumber>},
@@ -70,8 +63,7 @@ constexpr PropertyRule<HistoryGet> rules[] = {
 
 void mox_FillHistoryData(MOX_Session* session, MOX_Instance& instance, const EmHistoryEntry& entry)
 {
-    HistoryGet get(session, instance, entry);
-    getProperties(get, rules);
+    check(fillFrom(session, instance, entry, rules));
 }
 
 } // namespace

@@ -17,34 +17,28 @@ constexpr int32_t portNotListed = 0xff1509;
 
 const SlotPortKeys keys{ZORVANT_GIGESTATS_SLOTPORT_ID, ZORVANT_GIGESTATS_SLOT_ID, ZORVANT_GIGESTATS_GIGEPORT_ID};
 
-struct CountersGet : PropertyGet {
-    CountersGet(MOX_Session* session, MOX_Instance& instance, const GeCounters& counters)
-        : PropertyGet(session, instance), counters(counters)
-    {
-    }
-    const GeCounters& counters;
-};
+using CountersGet = GetFrom<GeCounters>;
 
 template <auto counter>
 void sent(CountersGet& get)
 {
-    get.value(get.counters.sent.*counter);
+    get.value(get.from.sent.*counter);
 }
 
 template <auto counter>
 void received(CountersGet& get)
 {
-    get.value(get.counters.received.*counter);
+    get.value(get.from.received.*counter);
 }
 
 template <auto counter>
 void errors(CountersGet& get)
 {
-    get.value(get.counters.errors.*counter);
+    get.value(get.from.errors.*counter);
 }
 
 // There are no rules for IP errors, because the platform does not count them.
-constexpr PropertyRule<CountersGet> rules[] = {
+constexpr FillRule<GeCounters> rules[] = {
     {GIGESTATS_FRAMESTRANSMITTED, sent<&GeTraffic::frames>},
     {GIGESTATS_BYTESTRANSMITTED, sent<&GeTraffic::bytes>},
     {GIGESTATS_UNICASTFRAMESTRANSMITTED, sent<&GeTraffic::unicastFrames>},
@@ -69,14 +63,13 @@ constexpr PropertyRule<CountersGet> rules[] = {
     {GIGESTATS_ERRORABORT, errors<&GeErrors::abort>},
     {GIGESTATS_ERROROVERRUN, errors<&GeErrors::overrun>},
     {GIGESTATS_ERRORFIFOOVERFLOW, errors<&GeErrors::fifoOverflow>},
-    {GIGESTATS_CLEARSTATS, [](CountersGet& get) { get.value(false); }},
-    {GIGESTATS_TIMEGENERATED, [](CountersGet& get) { get.value(time(nullptr)); }},
+    {GIGESTATS_CLEARSTATS, [](auto& get) { get.value(false); }},
+    {GIGESTATS_TIMEGENERATED, [](auto& get) { get.value(time(nullptr)); }},
 };
 
 void mox_AddGigEStatsInstance(MOX_Session* session, MOX_Instance& object, const GeCounters& counters)
 {
-    CountersGet get(session, object, counters);
-    getProperties(get, rules);
+    check(fillFrom(session, object, counters, rules));
 }
 
 // The counters, indexed by user port; empty when they cannot be read.

@@ -101,26 +101,17 @@ Members indirectMembers(const MemberLists& lists, int32_t adminDomain, AdSource 
     return members;
 }
 
-struct MemberGet : PropertyGet {
-    MemberGet(MOX_Session* session, MOX_Instance& object, const Member& member)
-        : PropertyGet(session, object), member(member)
-    {
-    }
-
-    const Member& member;
-};
-
-constexpr PropertyRule<MemberGet> rules[] = {
-    {ADMEMBER_CREATIONCLASSNAME, [](MemberGet& get) { get.value("Zorvant_ADMember"); }},
-    {ADMEMBER_TYPE, [](MemberGet& get) { get.value(get.member.type); }},
+constexpr FillRule<Member> rules[] = {
+    {ADMEMBER_CREATIONCLASSNAME, [](auto& get) { get.value("Zorvant_ADMember"); }},
+    {ADMEMBER_TYPE, showField<&Member::type>},
     {ADMEMBER_MEMBER,
-     [](MemberGet& get) {
-         get.map({get.member.spelling, get.member.value});
+     [](auto& get) {
+         get.map({get.from.spelling, get.from.value});
      }},
-    {ADMEMBER_MEMBERTYPE, [](MemberGet& get) { get.value(get.member.membership); }},
-    {ADMEMBER_ISCONTROLLABLE, [](MemberGet& get) { get.value(get.member.isControllable); }},
-    {ADMEMBER_ISRESOLVED, [](MemberGet& get) { get.value(get.member.isResolved); }},
-    {ADMEMBER_ISZONEABLE, [](MemberGet& get) { get.value(get.member.isZoneable); }},
+    {ADMEMBER_MEMBERTYPE, showField<&Member::membership>},
+    {ADMEMBER_ISCONTROLLABLE, showField<&Member::isControllable>},
+    {ADMEMBER_ISRESOLVED, showField<&Member::isResolved>},
+    {ADMEMBER_ISZONEABLE, showField<&Member::isZoneable>},
 };
 
 } // namespace
@@ -141,10 +132,8 @@ MOX_Result enumerateMembers(MOX_Session* session, MemberView view, int32_t admin
     if (!lists)
         return list.finish(view == MemberView::All ? IfNone::NoEntries : IfNone::NullList);
     for (const auto& member :
-         view == MemberView::Indirect ? indirectMembers(*lists, adminDomain, source) : mox_buildAdMemberList(*lists)) {
-        MemberGet get(session, list.add(), member);
-        check(getProperties(get, rules));
-    }
+         view == MemberView::Indirect ? indirectMembers(*lists, adminDomain, source) : mox_buildAdMemberList(*lists))
+        list.add(member, rules);
     return list.finish(IfNone::NoEntries);
 }
 

@@ -116,60 +116,52 @@ std::vector<FabricDomainEntry> mox_initDomains(const std::vector<uint8_t>& domai
     return entries;
 }
 
-struct DomainGet : PropertyGet {
-    DomainGet(MOX_Session* session, MOX_Instance& object, const FabricDomainEntry& entry)
-        : PropertyGet(session, object), entry(entry)
-    {
-    }
-
-    const FabricDomainEntry& entry;
-};
+using DomainGet = GetFrom<FabricDomainEntry>;
 
 void getChassisWwn(DomainGet& get)
 {
-    const uint8_t* wwn = get.entry.chassisWwn.data();
+    const uint8_t* wwn = get.from.chassisWwn.data();
     get.value(mox_isWWNZero(wwn) ? "" : wwnText(wwn));
 }
 
 void getIpv6Address(DomainGet& get)
 {
     get.value(textFrom<INET6_ADDRSTRLEN>(
-        [&](char* text, int size) { inet_ntop(AF_INET6, get.entry.addresses.ipv6, text, size); }));
+        [&](char* text, int size) { inet_ntop(AF_INET6, get.from.addresses.ipv6, text, size); }));
 }
 
 void showElementId(DomainGet& get, auto inForm)
 {
-    get.entry.elementId < 0 ? get.unsupported() : get.value(inForm(get.entry.elementId));
+    get.from.elementId < 0 ? get.unsupported() : get.value(inForm(get.from.elementId));
 }
 
 void getModel(DomainGet& get)
 {
-    get.value(get.entry.model ? format("%d.%d", get.entry.model, get.entry.revision) : "");
+    get.value(get.from.model ? format("%d.%d", get.from.model, get.from.revision) : "");
 }
 
-constexpr PropertyRule<DomainGet> rules[] = {
-    {FABRICVIEW_SWITCHWWN, [](DomainGet& get) { get.value(wwnText(get.entry.wwn.data())); }},
+constexpr FillRule<FabricDomainEntry> rules[] = {
+    {FABRICVIEW_SWITCHWWN, [](auto& get) { get.value(wwnText(get.from.wwn.data())); }},
     {FABRICVIEW_CHASSISWWN, getChassisWwn},
-    {FABRICVIEW_DID, [](DomainGet& get) { get.value(get.entry.domain); }},
-    {FABRICVIEW_FCID, [](DomainGet& get) { showElementId(get, [](int32_t id) { return id; }); }},
-    {FABRICVIEW_FCIDHEX, [](DomainGet& get) { showElementId(get, [](int32_t id) { return format("0x%06x", id); }); }},
-    {FABRICVIEW_SWITCHNAME, [](DomainGet& get) { get.value(get.entry.name); }},
-    {FABRICVIEW_CHASSISNAME, [](DomainGet& get) { get.value(get.entry.chassisName); }},
-    {FABRICVIEW_FIRMWAREVERSION, [](DomainGet& get) { get.value(get.entry.firmware); }},
-    {FABRICVIEW_ETHERNETIPADDR, [](DomainGet& get) { get.value(getIPAddrFromInt(get.entry.addresses.ipv4)); }},
-    {FABRICVIEW_FCIPADDR, [](DomainGet& get) { get.value(getIPAddrFromInt(get.entry.fcAddress)); }},
+    {FABRICVIEW_DID, showField<&FabricDomainEntry::domain>},
+    {FABRICVIEW_FCID, [](auto& get) { showElementId(get, [](int32_t id) { return id; }); }},
+    {FABRICVIEW_FCIDHEX, [](auto& get) { showElementId(get, [](int32_t id) { return format("0x%06x", id); }); }},
+    {FABRICVIEW_SWITCHNAME, showField<&FabricDomainEntry::name>},
+    {FABRICVIEW_CHASSISNAME, showField<&FabricDomainEntry::chassisName>},
+    {FABRICVIEW_FIRMWAREVERSION, showField<&FabricDomainEntry::firmware>},
+    {FABRICVIEW_ETHERNETIPADDR, [](auto& get) { get.value(getIPAddrFromInt(get.from.addresses.ipv4)); }},
+    {FABRICVIEW_FCIPADDR, [](auto& get) { get.value(getIPAddrFromInt(get.from.fcAddress)); }},
     {FABRICVIEW_ETHERNETIPV6ADDR, getIpv6Address},
-    {FABRICVIEW_ISPRINCIPALSWITCH, [](DomainGet& get) { get.value(get.entry.isPrincipal); }},
-    {FABRICVIEW_ISPRINCIPALSWITCHSTR, [](DomainGet& get) { get.value(get.entry.isPrincipal); }},
-    {FABRICVIEW_PATHCOUNT, [](DomainGet& get) { get.value(get.entry.pathCount); }},
+    {FABRICVIEW_ISPRINCIPALSWITCH, showField<&FabricDomainEntry::isPrincipal>},
+    {FABRICVIEW_ISPRINCIPALSWITCHSTR, showField<&FabricDomainEntry::isPrincipal>},
+    {FABRICVIEW_PATHCOUNT, showField<&FabricDomainEntry::pathCount>},
     {FABRICVIEW_SWITCHMODEL, getModel},
-    {FABRICVIEW_SERIALNUMBER, [](DomainGet& get) { get.value(get.entry.serialNumber); }},
+    {FABRICVIEW_SERIALNUMBER, showField<&FabricDomainEntry::serialNumber>},
 };
 
 MOX_Result mox_populateFabricObjects(MOX_Session* session, MOX_Instance& object, const FabricDomainEntry& entry)
 {
-    DomainGet get(session, object, entry);
-    return getProperties(get, rules);
+    return fillFrom(session, object, entry, rules);
 }
 
 } // namespace

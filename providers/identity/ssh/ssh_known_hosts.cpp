@@ -106,18 +106,11 @@ bool parse(const std::string& line, KnownHost& host)
     return true;
 }
 
-class KnownHostGet : public PropertyGet {
-public:
-    using PropertyGet::PropertyGet;
-
-    KnownHost host;
-};
-
-constexpr PropertyRule<KnownHostGet> rules[] = {
-    {SSHUTIL_KNOWNHOST_REMOTEHOSTNAME, [](KnownHostGet& get) { get.value(get.host.name); }},
-    {SSHUTIL_KNOWNHOST_KEYTYPE, [](KnownHostGet& get) { get.value(get.host.keyType); }},
-    {SSHUTIL_KNOWNHOST_HOSTKEY, [](KnownHostGet& get) { get.value(get.host.key); }},
-    {SSHUTIL_KNOWNHOST_FINGERPRINTLIST, [](KnownHostGet& get) { get.maps(get.host.fingerprints); }},
+constexpr FillRule<KnownHost> rules[] = {
+    {SSHUTIL_KNOWNHOST_REMOTEHOSTNAME, showField<&KnownHost::name>},
+    {SSHUTIL_KNOWNHOST_KEYTYPE, showField<&KnownHost::keyType>},
+    {SSHUTIL_KNOWNHOST_HOSTKEY, showField<&KnownHost::key>},
+    {SSHUTIL_KNOWNHOST_FINGERPRINTLIST, [](auto& get) { get.maps(get.from.fingerprints); }},
 };
 
 // ---- Changes
@@ -165,16 +158,17 @@ MOX_Result mox::mox_GetSecSshutilKnownhostInstance(MOX_Session* session, const u
 {
     if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
-    KnownHostGet get(session, *instance);
-    const auto hosts = requiredHost(get, "Missing key property: Remote hostname");
-    checkHosts(get, hosts);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const auto hosts = requiredHost(request, "Missing key property: Remote hostname");
+    checkHosts(request, hosts);
     const auto answer = askSshUtil(*session, {"showknownhost", hosts});
+    KnownHost host;
     bool isFound = false;
     std::string otherLine;
     for (const auto& line : answer.lines()) {
         if (isRefusal(line) || holds(line, "does not exist") || holds(line, "Invalid hashtype"))
             return failure(-1, line);
-        if (parse(line, get.host))
+        if (parse(line, host))
             isFound = true;
         else if (!line.empty())
             otherLine = line;
@@ -184,7 +178,7 @@ MOX_Result mox::mox_GetSecSshutilKnownhostInstance(MOX_Session* session, const u
     if (!answer.succeeded())
         return failure(-1, otherLine.empty() ? internalFailure : otherLine);
     if (isFound)
-        return getProperties(get, rules);
+        return fillFrom(session, *instance, host, rules);
     return otherLine.empty() ? success() : failure(-1, otherLine);
 }
 

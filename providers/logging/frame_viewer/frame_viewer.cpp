@@ -2,6 +2,7 @@
 
 #include <ctime>
 
+#include "core/kit/fill_from.h"
 #include "core/kit/provider.h"
 #include "platform/log.h"
 #include "providers/logging/frame_viewer/classes.h"
@@ -10,18 +11,11 @@ using namespace mox;
 
 namespace {
 
-struct FrameGet : PropertyGet {
-    FrameGet(MOX_Session* session, MOX_Instance& instance, const DiscardRecord& frame)
-        : PropertyGet(session, instance), frame(frame)
-    {
-    }
-
-    const DiscardRecord& frame;
-};
+using FrameGet = GetFrom<DiscardRecord>;
 
 void getTimeStamp(FrameGet& get)
 {
-    const time_t time = get.frame.time;
+    const time_t time = get.from.time;
     tm local{};
     char text[60] = "";
     if (localtime_r(&time, &local))
@@ -32,7 +26,7 @@ void getTimeStamp(FrameGet& get)
 void getPort(FrameGet& get, uint32_t port, bool receives)
 {
     char text[discardTextSize + 1] = "";
-    get_port_str(get.frame.type, port, text, receives);
+    get_port_str(get.from.type, port, text, receives);
     get.value(text);
 }
 
@@ -44,18 +38,18 @@ void getEntity(FrameGet& get, const uint8_t* entity)
     get.value(text);
 }
 
-constexpr PropertyRule<FrameGet> rules[] = {
+constexpr FillRule<DiscardRecord> rules[] = {
     {FRAMEVIEWERSUMMARY_TIMESTAMP, getTimeStamp},
-    {FRAMEVIEWERSUMMARY_TXPORT, [](FrameGet& get) { getPort(get, get.frame.txPort, false); }},
-    {FRAMEVIEWERSUMMARY_RXPORT, [](FrameGet& get) { getPort(get, get.frame.rxPort, true); }},
-    {FRAMEVIEWERSUMMARY_SID, [](FrameGet& get) { get.value(format("0x%06x", get.frame.source)); }},
-    {FRAMEVIEWERSUMMARY_DID, [](FrameGet& get) { get.value(format("0x%06x", get.frame.destination)); }},
-    {FRAMEVIEWERSUMMARY_SFID, [](FrameGet& get) { get.value(get.frame.sourceFabric); }},
-    {FRAMEVIEWERSUMMARY_DFID, [](FrameGet& get) { get.value(get.frame.destinationFabric); }},
-    {FRAMEVIEWERSUMMARY_TYPE, [](FrameGet& get) { get.value(type_code2name(get.frame.type)); }},
-    {FRAMEVIEWERSUMMARY_COUNT, [](FrameGet& get) { get.value(get.frame.count); }},
-    {FRAMEVIEWERSUMMARY_SUID, [](FrameGet& get) { getEntity(get, get.frame.sourceEntity); }},
-    {FRAMEVIEWERSUMMARY_DUID, [](FrameGet& get) { getEntity(get, get.frame.destinationEntity); }},
+    {FRAMEVIEWERSUMMARY_TXPORT, [](auto& get) { getPort(get, get.from.txPort, false); }},
+    {FRAMEVIEWERSUMMARY_RXPORT, [](auto& get) { getPort(get, get.from.rxPort, true); }},
+    {FRAMEVIEWERSUMMARY_SID, [](auto& get) { get.value(format("0x%06x", get.from.source)); }},
+    {FRAMEVIEWERSUMMARY_DID, [](auto& get) { get.value(format("0x%06x", get.from.destination)); }},
+    {FRAMEVIEWERSUMMARY_SFID, showField<&DiscardRecord::sourceFabric>},
+    {FRAMEVIEWERSUMMARY_DFID, showField<&DiscardRecord::destinationFabric>},
+    {FRAMEVIEWERSUMMARY_TYPE, [](auto& get) { get.value(type_code2name(get.from.type)); }},
+    {FRAMEVIEWERSUMMARY_COUNT, showField<&DiscardRecord::count>},
+    {FRAMEVIEWERSUMMARY_SUID, [](auto& get) { getEntity(get, get.from.sourceEntity); }},
+    {FRAMEVIEWERSUMMARY_DUID, [](auto& get) { getEntity(get, get.from.destinationEntity); }},
 };
 
 } // namespace
@@ -67,6 +61,5 @@ MOX_Result mox::mox_GetFrameViewerSummary(MOX_Session* session, MOX_Instance& in
         MOX_LOG(Info, "Received NULL value for discards\n");
         return success();
     }
-    FrameGet get(session, instance, discards->records[index]);
-    return getProperties(get, rules);
+    return fillFrom(session, instance, discards->records[index], rules);
 }

@@ -134,13 +134,7 @@ Refusal set_severity(const char* name, uint32_t id, uint32_t overrideBefore, std
 
 // ---- The rules
 
-struct MessageGet : PropertyGet {
-    MessageGet(MOX_Session* session, MOX_Instance& instance, Message message)
-        : PropertyGet(session, instance), message(message)
-    {
-    }
-    const Message message;
-};
+using MessageGet = GetFrom<Message>;
 
 struct MessageSet : PropertySet {
     using PropertySet::PropertySet;
@@ -160,20 +154,19 @@ void setSeverity(MessageSet& set)
 }
 
 constexpr PropertyRule<MessageGet, MessageSet> rules[] = {
-    {LOGMSG_MESSAGEID, [](MessageGet& get) { get.value(get.message.definition.name); }},
-    {LOGMSG_STATUS, [](MessageGet& get) { get.value(isLogged(get.message.state)); },
+    {LOGMSG_MESSAGEID, [](auto& get) { get.value(get.from.definition.name); }},
+    {LOGMSG_STATUS, [](auto& get) { get.value(isLogged(get.from.state)); },
      [](MessageSet& set) { reportRefusal(set, set_status(set.name, set.state, set.integer() == 1)); }},
-    {LOGMSG_FLOODEDSTATUS, [](MessageGet& get) { get.value(get.message.state == RAS_FLOODED); }},
-    {LOGMSG_SYSLOGSTATUS, [](MessageGet& get) { get.value(get.message.isInternal()); },
+    {LOGMSG_FLOODEDSTATUS, [](auto& get) { get.value(get.from.state == RAS_FLOODED); }},
+    {LOGMSG_SYSLOGSTATUS, [](auto& get) { get.value(get.from.isInternal()); },
      [](MessageSet& set) { reportRefusal(set, set_sysstatus(set.name, set.integer() == 1)); }},
-    {LOGMSG_CURRENTSEVERITY, [](MessageGet& get) { get.value(get.message.severity()); }, setSeverity},
-    {LOGMSG_DEFAULTSEVERITY, [](MessageGet& get) { get.value(get_default_severity(get.message.definition.severity)); }},
+    {LOGMSG_CURRENTSEVERITY, [](auto& get) { get.value(get.from.severity()); }, setSeverity},
+    {LOGMSG_DEFAULTSEVERITY, [](auto& get) { get.value(get_default_severity(get.from.definition.severity)); }},
 };
 
 MOX_Result fill(MOX_Session* session, MOX_Instance& object, const Message& message)
 {
-    MessageGet get(session, object, message);
-    return getProperties(get, rules);
+    return fillFrom(session, object, message, rules);
 }
 
 // Fills an object of the list that plain sessions get.

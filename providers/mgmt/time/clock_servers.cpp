@@ -66,17 +66,12 @@ std::optional<mox_obj_err_t> readClock(Clock& clock, const char* noDetails)
     return std::nullopt;
 }
 
-struct Get : PropertyGet {
-    Get(MOX_Session* session, MOX_Instance& instance, const Clock& clock) : PropertyGet(session, instance), clock(clock)
-    {
-    }
-    const Clock& clock;
-};
+using Get = GetFrom<Clock>;
 
 // Shows the servers. Callers recognise the end of the list by two entries without id and value.
 void getServers(Get& get)
 {
-    auto entries = entriesNamed(serverId, splitList(get.clock.servers.get(), ";"));
+    auto entries = entriesNamed(serverId, splitList(get.from.servers.get(), ";"));
     const size_t count = entries.size();
     entries.resize(std::max<size_t>(count, 1) + 2);
     get.maps(entries);
@@ -89,8 +84,8 @@ void getServers(Get& get)
 
 void getActive(Get& get)
 {
-    if (!get.clock.active.empty())
-        get.value(get.clock.active);
+    if (!get.from.active.empty())
+        get.value(get.from.active);
 }
 
 void setServers(PropertySet& set)
@@ -131,20 +126,19 @@ void setLegacyMode(PropertySet& set)
         set.report(timeError(status, "tsConfigureLegacyMode failed"));
 }
 
-constexpr PropertyRule<Get> rules[] = {
+constexpr FillRule<Clock> rules[] = {
     {CLOCKSERVER_CONFIGUREDNTPSERVER, getServers, setServers},
     {CLOCKSERVER_ACTIVESERVER, getActive, refuseReadOnly},
-    {CLOCKSERVER_TSAUTHSPEC, [](Get& get) { get.value(wordOfValue(authModes, get.clock.authMode, "unknown")); },
+    {CLOCKSERVER_TSAUTHSPEC, [](auto& get) { get.value(wordOfValue(authModes, get.from.authMode, "unknown")); },
      setAuthMode},
-    {CLOCKSERVER_TSLEGACYMODE, [](Get& get) { get.value(get.clock.legacyMode != 0); }, setLegacyMode},
+    {CLOCKSERVER_TSLEGACYMODE, [](auto& get) { get.value(get.from.legacyMode != 0); }, setLegacyMode},
 };
 
 MOX_Result mox_fillClockServerInstance(MOX_Session* session, MOX_Instance& instance, const Clock& clock)
 {
     if (!clock.servers)
         return failure(MOX_INVALID_PARAMETER, "retAddrList : Invalid pointer");
-    Get get(session, instance, clock);
-    return getProperties(get, rules);
+    return fillFrom(session, instance, clock, rules);
 }
 
 int shownKey(int index)

@@ -114,43 +114,37 @@ struct WebSession {
     int32_t active;
 };
 
-struct SessionGet : PropertyGet {
-    SessionGet(MOX_Session* session, MOX_Instance& instance, const WebSession& login)
-        : PropertyGet(session, instance), login(login)
-    {
-    }
-    const WebSession& login;
-};
+using SessionGet = GetFrom<WebSession>;
 
 void getLoginTime(SessionGet& get)
 {
     tm parts{};
-    const bool parsed = strptime(get.login.loginTime.c_str(), "%Y/%m/%d-%H:%M:%S", &parts);
+    const bool parsed = strptime(get.from.loginTime.c_str(), "%Y/%m/%d-%H:%M:%S", &parts);
     parts.tm_isdst = -1;
     if (const auto text = parsed ? mox_TimeToRFC3339(mktime(&parts)) : ""; !text.empty())
         get.value(text);
     else
-        MOX_LOG(Debug, "Error in converting to IETF. Time = %s\n", get.login.loginTime.c_str());
+        MOX_LOG(Debug, "Error in converting to IETF. Time = %s\n", get.from.loginTime.c_str());
 }
 
 void getFabricId(SessionGet& get)
 {
     if (VF_SUPPORTED() && VF_ENABLED())
-        get.valueAs(mox_ptype_uint16, get.login.fabricId);
+        get.valueAs(mox_ptype_uint16, get.from.fabricId);
     else
         get.unsupported();
 }
 
-constexpr PropertyRule<SessionGet> sessionRules[] = {
+constexpr FillRule<WebSession> sessionRules[] = {
     {MGMTSESSIONINFO_LOGINTIME, getLoginTime},
-    {MGMTSESSIONINFO_CLIENTNAME, [](SessionGet& get) { get.value(get.login.host); }},
-    {MGMTSESSIONINFO_USERNAME, [](SessionGet& get) { get.value(get.login.user); }},
-    {MGMTSESSIONINFO_APPNAME, [](SessionGet& get) { get.value(get.login.application); }},
-    {MGMTSESSIONINFO_SESSIONID, [](SessionGet& get) { get.value(get.login.id); }},
+    {MGMTSESSIONINFO_CLIENTNAME, showField<&WebSession::host>},
+    {MGMTSESSIONINFO_USERNAME, showField<&WebSession::user>},
+    {MGMTSESSIONINFO_APPNAME, showField<&WebSession::application>},
+    {MGMTSESSIONINFO_SESSIONID, showField<&WebSession::id>},
     {MGMTSESSIONINFO_VFID, getFabricId},
-    {MGMTSESSIONINFO_AUTHTOKEN, [](SessionGet& get) { get.value(get.login.hasToken != 0); }},
-    {MGMTSESSIONINFO_PROTOCOL, [](SessionGet& get) { get.value(get.login.protocol); }},
-    {MGMTSESSIONINFO_ACTIVESESSION, [](SessionGet& get) { get.value(get.login.active != 0); }},
+    {MGMTSESSIONINFO_AUTHTOKEN, [](auto& get) { get.value(get.from.hasToken != 0); }},
+    {MGMTSESSIONINFO_PROTOCOL, showField<&WebSession::protocol>},
+    {MGMTSESSIONINFO_ACTIVESESSION, [](auto& get) { get.value(get.from.active != 0); }},
 };
 
 const char* refusalOf(const SingleQuery& query)
@@ -218,8 +212,7 @@ MOX_Result mox::mox_EnumerateManagementSessionInfo(MOX_Session* session, const M
         const WebSession login(record);
         if (query.kind == SingleQuery::Given && login.active != (query.value == "true"))
             continue;
-        SessionGet get(session, list.add(), login);
-        check(getProperties(get, sessionRules));
+        list.add(login, sessionRules);
     }
     MOX_LOG(Trace, "[%s] Operation successful\n", __func__);
     return list.finish(records.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);

@@ -55,45 +55,41 @@ struct Row {
     time_t end;
 };
 
-struct RowGet : PropertyGet {
-    RowGet(MOX_Session* session, MOX_Instance& instance, const Row& row) : PropertyGet(session, instance), row(row) {}
-
-    const Row& row;
-};
+using RowGet = GetFrom<Row>;
 
 void getPort(RowGet& get)
 {
-    get.value(format("%u/%u", unsigned{get.row.port.slot}, unsigned{get.row.port.portInSlot}));
+    get.value(format("%u/%u", unsigned{get.from.port.slot}, unsigned{get.from.port.portInSlot}));
 }
 
 void getStart(RowGet& get)
 {
-    get.value(mox_TimeToRFC3339(get.row.start));
+    get.value(mox_TimeToRFC3339(get.from.start));
 }
 
 void getEnd(RowGet& get)
 {
-    get.value(mox_TimeToRFC3339(get.row.end));
+    get.value(mox_TimeToRFC3339(get.from.end));
 }
 
 void getState(RowGet& get)
 {
-    if (const char* name = wordOfValue(stateNames, get.row.state))
+    if (const char* name = wordOfValue(stateNames, get.from.state))
         get.value(name);
 }
 
 template <CongestionState state>
 void getCount(RowGet& get)
 {
-    get.value(get.row.sample.counts[state]);
+    get.value(get.from.sample.counts[state]);
 }
 
 void getFrequency(RowGet& get)
 {
-    get.value(get.row.sample.frequency);
+    get.value(get.from.sample.frequency);
 }
 
-using Rule = PropertyRule<RowGet>;
+using Rule = FillRule<Row>;
 
 constexpr std::initializer_list<Rule> creditStallRules = {
     {CREDITSTALLDB_SLOTPORT, getPort},

@@ -29,14 +29,7 @@ QMTProfile storedProfile(const ObjectRequest& request, std::string_view name)
     request.refuse(monitoringError(MD_NO_SUCH_FLOW_PROFILE));
 }
 
-struct ProfileGet : PropertyGet {
-    ProfileGet(MOX_Session* session, MOX_Instance& instance, const QMTProfile& profile)
-        : PropertyGet(session, instance), profile(profile)
-    {
-    }
-
-    const QMTProfile profile;
-};
+using ProfileGet = GetFrom<QMTProfile>;
 
 struct ProfileSet : PropertySet {
     using PropertySet::PropertySet;
@@ -67,17 +60,15 @@ void setNewName(ProfileSet& set)
 }
 
 constexpr PropertyRule<ProfileGet, ProfileSet> rules[] = {
-    {PROFILE_NAME, [](ProfileGet& get) { get.value(textOfField(get.profile.name)); }},
-    {PROFILE_THRESHOLD, [](ProfileGet& get) { get.value(get.profile.threshold); }, setThreshold},
-    {PROFILE_CUSTOMDESCRIPTION, [](ProfileGet& get) { get.value(textOfField(get.profile.description)); },
-     setDescription},
+    {PROFILE_NAME, [](auto& get) { get.value(textOfField(get.from.name)); }},
+    {PROFILE_THRESHOLD, showField<&QMTProfile::threshold>, setThreshold},
+    {PROFILE_CUSTOMDESCRIPTION, [](auto& get) { get.value(textOfField(get.from.description)); }, setDescription},
     {PROFILE_NEWNAME, nullptr, setNewName},
 };
 
 MOX_Result mox_fillProfileInstance(MOX_Session* session, MOX_Instance& instance, const QMTProfile& profile)
 {
-    ProfileGet get(session, instance, profile);
-    return getProperties(get, rules);
+    return fillFrom(session, instance, profile, rules);
 }
 
 } // namespace

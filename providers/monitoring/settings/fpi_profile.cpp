@@ -100,25 +100,18 @@ void mox_encode_fpi_st_ths(MOX_Property& property, const FpiProfile& profile, St
         setMap(property, entries.front());
 }
 
-struct ProfileGet : PropertyGet {
-    ProfileGet(MOX_Session* session, MOX_Instance& instance, const FpiProfile& profile)
-        : PropertyGet(session, instance), profile(profile)
-    {
-    }
-
-    const FpiProfile& profile;
-};
+using ProfileGet = GetFrom<FpiProfile>;
 
 template <State state>
 void getState(ProfileGet& get)
 {
-    mox_encode_fpi_st_ths(*get.property, get.profile, state);
+    mox_encode_fpi_st_ths(*get.property, get.from, state);
 }
 
 template <FpiProfile::Flag flag>
 void getFlag(ProfileGet& get)
 {
-    get.value((get.profile.flags & flag) != 0);
+    get.value((get.from.flags & flag) != 0);
 }
 
 // ---- Changes
@@ -192,8 +185,8 @@ void setFlag(ProfileSet& set)
 }
 
 constexpr PropertyRule<ProfileGet, ProfileSet> rules[] = {
-    {FPIPOLICY_POLICYNAME, [](ProfileGet& get) { get.value(textOfField(get.profile.name)); }},
-    {FPIPOLICY_POLICYTYPE, [](ProfileGet& get) { get.value(get.profile.portKinds); },
+    {FPIPOLICY_POLICYNAME, [](auto& get) { get.value(textOfField(get.from.name)); }},
+    {FPIPOLICY_POLICYTYPE, showField<&FpiProfile::portKinds>,
      [](ProfileSet& set) { set.profile.portKinds = static_cast<uint32_t>(set.integer()); }},
     {FPIPOLICY_ISACTIVE, getFlag<FpiProfile::ACTIVE>, setFlag<FpiProfile::ACTIVE>},
     {FPIPOLICY_OVERSUBSCRIPTION, getState<oversubscription>, mox_decode_fpi_st_ths<oversubscription>},
@@ -206,8 +199,7 @@ constexpr PropertyRule<ProfileGet, ProfileSet> rules[] = {
 
 MOX_Result mox_fill_fpi_pol_data(MOX_Session* session, MOX_Instance& instance, const FpiProfile& profile)
 {
-    ProfileGet get(session, instance, profile);
-    return getProperties(get, rules);
+    return fillFrom(session, instance, profile, rules);
 }
 
 // Adds a property for the exported functions below. A failure has the given text, and becomes an error of the object,

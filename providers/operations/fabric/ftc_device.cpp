@@ -15,14 +15,7 @@ namespace {
 
 using Entry = FtcDeviceEntry;
 
-struct DeviceGet : PropertyGet {
-    DeviceGet(MOX_Session* session, MOX_Instance& instance, const Entry& device)
-        : PropertyGet(session, instance), device(device)
-    {
-    }
-
-    const Entry& device;
-};
+using DeviceGet = GetFrom<Entry>;
 
 constexpr Word<uint32_t> registrations[] = {
     {"fpin-congestion", Entry::FPIN_CONGESTION},         {"fpin-peer-congestion", Entry::FPIN_PEER_CONGESTION},
@@ -35,42 +28,41 @@ template <uint32_t FtcNotifications::*count>
 void getNotifications(DeviceGet& get)
 {
     const MapEntry entries[] = {
-        numberEntry("peer-congestion-count", get.device.peerCongestion.*count),
-        numberEntry("congestion-count", get.device.congestion.*count),
-        numberEntry("link-integrity-count", get.device.linkIntegrity.*count),
-        numberEntry("delivery-count", get.device.delivery.*count),
+        numberEntry("peer-congestion-count", get.from.peerCongestion.*count),
+        numberEntry("congestion-count", get.from.congestion.*count),
+        numberEntry("link-integrity-count", get.from.linkIntegrity.*count),
+        numberEntry("delivery-count", get.from.delivery.*count),
     };
     get.maps(entries);
 }
 
 void getCapabilities(DeviceGet& get, const FtcSignals& signals, const FtcLinkFaults* faults)
 {
-    get.device.edcOwner != 0 ? get.maps(capabilityEntries(signals, faults)) : get.unsupported();
+    get.from.edcOwner != 0 ? get.maps(capabilityEntries(signals, faults)) : get.unsupported();
 }
 
-constexpr PropertyRule<DeviceGet> rules[] = {
-    {FTCDEVICE_N_PORT_ID, [](DeviceGet& get) { get.value(format("0x%06x", get.device.portId)); }},
-    {FTCDEVICE_N_PORT_WWN, [](DeviceGet& get) { get.value(wwnText(get.device.nPortWwn)); }},
-    {FTCDEVICE_F_PORT_WWN, [](DeviceGet& get) { get.value(wwnText(get.device.fPortWwn)); }},
-    {FTCDEVICE_PORT_INDEX, [](DeviceGet& get) { get.value(get.device.portIndex); }},
+constexpr FillRule<Entry> rules[] = {
+    {FTCDEVICE_N_PORT_ID, [](auto& get) { get.value(format("0x%06x", get.from.portId)); }},
+    {FTCDEVICE_N_PORT_WWN, [](auto& get) { get.value(wwnText(get.from.nPortWwn)); }},
+    {FTCDEVICE_F_PORT_WWN, [](auto& get) { get.value(wwnText(get.from.fPortWwn)); }},
+    {FTCDEVICE_PORT_INDEX, showField<&Entry::portIndex>},
     {FTCDEVICE_RDF_REGISTRATIONS,
-     [](DeviceGet& get) { get.maps(bitEntries("rdf-registration", registrations, get.device.registrations)); }},
-    {FTCDEVICE_CONGESTION_STATES, [](DeviceGet& get) { get.maps(congestionEntries(get.device.congestionStates)); }},
-    {FTCDEVICE_EDC_OWNER, [](DeviceGet& get) { get.value(format("0x%06x", get.device.edcOwner)); }},
+     [](auto& get) { get.maps(bitEntries("rdf-registration", registrations, get.from.registrations)); }},
+    {FTCDEVICE_CONGESTION_STATES, [](auto& get) { get.maps(congestionEntries(get.from.congestionStates)); }},
+    {FTCDEVICE_EDC_OWNER, [](auto& get) { get.value(format("0x%06x", get.from.edcOwner)); }},
     {FTCDEVICE_FPIN_SEND_STATISTICS, getNotifications<&FtcNotifications::sent>},
     {FTCDEVICE_FPIN_RECEIVE_STATISTICS, getNotifications<&FtcNotifications::received>},
     {FTCDEVICE_N_PORT_DIAGNOSTIC_CAPABILITIES,
-     [](DeviceGet& get) { getCapabilities(get, get.device.nPortSignals, &get.device.nPortFaults); }},
+     [](auto& get) { getCapabilities(get, get.from.nPortSignals, &get.from.nPortFaults); }},
     {FTCDEVICE_F_PORT_DIAGNOSTIC_CAPABILITIES,
-     [](DeviceGet& get) { getCapabilities(get, get.device.fPortSignals, &get.device.fPortFaults); }},
+     [](auto& get) { getCapabilities(get, get.from.fPortSignals, &get.from.fPortFaults); }},
     {FTCDEVICE_APPLIED_SIGNALING_CAPABILITIES,
-     [](DeviceGet& get) { getCapabilities(get, get.device.appliedSignals, nullptr); }},
+     [](auto& get) { getCapabilities(get, get.from.appliedSignals, nullptr); }},
 };
 
 MOX_Result fill(MOX_Session* session, MOX_Instance& object, const Entry& device)
 {
-    DeviceGet get(session, object, device);
-    return getProperties(get, rules);
+    return fillFrom(session, object, device, rules);
 }
 
 } // namespace

@@ -13,14 +13,7 @@ using namespace mox;
 
 namespace {
 
-struct PeerGet : PropertyGet {
-    PeerGet(MOX_Session* session, MOX_Instance& instance, const PeerRecord& peer)
-        : PropertyGet(session, instance), peer(peer)
-    {
-    }
-
-    const PeerRecord& peer;
-};
+using PeerGet = GetFrom<PeerRecord>;
 
 constexpr uint32_t laserBits = 0xf, opticalBit = 0x10, connectorBits = 0xc0, phyBits = 0x3;
 
@@ -41,13 +34,13 @@ constexpr Word<uint32_t> speeds[] = {
 template <auto field>
 void getNumber(PeerGet& get)
 {
-    get.value(std::to_string(get.peer.*field));
+    get.value(std::to_string(get.from.*field));
 }
 
 template <auto field>
 void getTenths(PeerGet& get)
 {
-    get.value(format("%f", get.peer.*field * 0.1));
+    get.value(format("%f", get.from.*field * 0.1));
 }
 
 // Lists the speeds, separated by blanks. The place of an unsupported speed stays empty.
@@ -55,15 +48,15 @@ void getSpeeds(PeerGet& get)
 {
     std::vector<std::string> words;
     for (const auto& speed : speeds)
-        words.emplace_back(get.peer.speeds & speed.value ? speed.word : "");
+        words.emplace_back(get.from.speeds & speed.value ? speed.word : "");
     get.value(joinList(words, " "));
 }
 
 void getCorrections(PeerGet& get)
 {
     const MapEntry entries[] = {
-        {"CorrectedBlocks", std::to_string(get.peer.fecCorrected)},
-        {"UncorrectedBlocks", std::to_string(get.peer.fecUncorrected)},
+        {"CorrectedBlocks", std::to_string(get.from.fecCorrected)},
+        {"UncorrectedBlocks", std::to_string(get.from.fecUncorrected)},
     };
     get.maps(entries);
 }
@@ -71,16 +64,16 @@ void getCorrections(PeerGet& get)
 void getCredits(PeerGet& get)
 {
     const MapEntry entries[] = {
-        {"bbCredit", std::to_string(get.peer.bbCredit)},
-        {"peerBBCredit", std::to_string(get.peer.peerBbCredit)},
-        {"rtt", std::to_string(get.peer.roundTripTime)},
+        {"bbCredit", std::to_string(get.from.bbCredit)},
+        {"peerBBCredit", std::to_string(get.from.peerBbCredit)},
+        {"rtt", std::to_string(get.from.roundTripTime)},
     };
     get.maps(entries);
 }
 
 void getProductData(PeerGet& get)
 {
-    const auto& peer = get.peer;
+    const auto& peer = get.from;
     const MapEntry entries[] = {
         {"vname", format("%.16s", peer.vendor)},           {"partNum", format("%.16s", peer.partNumber)},
         {"serialNum", format("%.16s", peer.serialNumber)}, {"revision", format("%.1s", &peer.revision[1])},
@@ -101,25 +94,24 @@ void getLimits(PeerGet& get)
     const auto twice = [](int32_t limit) { return static_cast<uint16_t>(limit) * 2; };
     const auto withSign = [](int32_t limit) -> int { return static_cast<int16_t>(limit); };
     const MapEntry entries[] = {
-        {"voltage", limitsText(get.peer.voltageLimits, tenth)},
-        {"temp", limitsText(get.peer.temperatureLimits, withSign)},
-        {"txBias", limitsText(get.peer.currentLimits, twice)},
-        {"txPower", limitsText(get.peer.txPowerLimits, tenth)},
-        {"rxPower", limitsText(get.peer.rxPowerLimits, tenth)},
+        {"voltage", limitsText(get.from.voltageLimits, tenth)},
+        {"temp", limitsText(get.from.temperatureLimits, withSign)},
+        {"txBias", limitsText(get.from.currentLimits, twice)},
+        {"txPower", limitsText(get.from.txPowerLimits, tenth)},
+        {"rxPower", limitsText(get.from.rxPowerLimits, tenth)},
     };
     get.maps(entries);
 }
 
-constexpr PropertyRule<PeerGet> rules[] = {
+constexpr FillRule<PeerRecord> rules[] = {
     {RDP_TEMPERATURE, getNumber<&PeerRecord::temperature>},
-    {RDP_SFPTYPE,
-     [](PeerGet& get) { get.value(get.peer.mediaFlags & opticalBit ? "Optical Port Type" : "Not Optical"); }},
+    {RDP_SFPTYPE, [](auto& get) { get.value(get.from.mediaFlags & opticalBit ? "Optical Port Type" : "Not Optical"); }},
     {RDP_LASERTYPE,
-     [](PeerGet& get) { get.value(wordOfValue(lasers, get.peer.mediaFlags & laserBits, "Unknown SFP Type")); }},
+     [](auto& get) { get.value(wordOfValue(lasers, get.from.mediaFlags & laserBits, "Unknown SFP Type")); }},
     {RDP_CONNECTERTYPE,
-     [](PeerGet& get) { get.value(wordOfValue(connectors, get.peer.mediaFlags & connectorBits, "Not Optical")); }},
+     [](auto& get) { get.value(wordOfValue(connectors, get.from.mediaFlags & connectorBits, "Not Optical")); }},
     {RDP_VOLTAGE, getTenths<&PeerRecord::voltage>},
-    {RDP_CURRENT, [](PeerGet& get) { get.value(format("%f", get.peer.current * 0.002)); }},
+    {RDP_CURRENT, [](auto& get) { get.value(format("%f", get.from.current * 0.002)); }},
     {RDP_TX_POWER, getTenths<&PeerRecord::txPower>},
     {RDP_RX_POWER, getTenths<&PeerRecord::rxPower>},
     {RDP_PORTSPEEDCAPABILITY, getSpeeds},
@@ -129,9 +121,9 @@ constexpr PropertyRule<PeerGet> rules[] = {
     {RDP_PROTOCOL_ERR, getNumber<&PeerRecord::protocolErrors>},
     {RDP_INVALID_WORD, getNumber<&PeerRecord::invalidTransmissionWords>},
     {RDP_INVALID_CRC, getNumber<&PeerRecord::crcErrors>},
-    {RDP_PN_PORT_PHY_TYPE, [](PeerGet& get) { get.value(phyTypes[get.peer.phyType & phyBits]); }},
-    {RDP_NODEWWN, [](PeerGet& get) { get.value(wwnText(get.peer.nodeWwn)); }},
-    {RDP_PEERPORTWWN, [](PeerGet& get) { get.value(wwnText(get.peer.portWwn)); }},
+    {RDP_PN_PORT_PHY_TYPE, [](auto& get) { get.value(phyTypes[get.from.phyType & phyBits]); }},
+    {RDP_NODEWWN, [](auto& get) { get.value(wwnText(get.from.nodeWwn)); }},
+    {RDP_PEERPORTWWN, [](auto& get) { get.value(wwnText(get.from.portWwn)); }},
     {RDP_FEC, getCorrections},
     {RDP_BUFFERCREDIT, getCredits},
     {RDP_OPD, getProductData},
@@ -148,8 +140,7 @@ void mox_printRDPInfo(MOX_Session* session, MOX_Instance& object, int32_t port)
     if (!(record->peer.flags & PeerRecord::DATA_VALID))
         return addOperationError(session, object, MOX_OP_ENUMERATE_INSTANCES,
                                  libraryError(-1, "PEER PORT / SFP is Not Available"));
-    PeerGet get(session, object, record->peer);
-    check(getProperties(get, rules));
+    check(fillFrom(session, object, record->peer, rules));
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include <mox/async.h>
 
 #include "core/async/async_record.h"
+#include "core/kit/fill_from.h"
 #include "core/kit/provider.h"
 #include "platform/switch/switch_records.h"
 #include "providers/operations/status/classes.h"
@@ -15,35 +16,27 @@ using namespace mox;
 
 namespace {
 
-class StepsGet : public PropertyGet {
-public:
-    StepsGet(MOX_Session* session, MOX_Instance& instance, const MOX_AsyncRecord& record)
-        : PropertyGet(session, instance), record(record)
-    {
-    }
-
-    const MOX_AsyncRecord& record;
-};
+using StepsGet = GetFrom<MOX_AsyncRecord>;
 
 void getStatus(StepsGet& get)
 {
-    const char* state = mox_getReqState(get.record.state, get.session->flags);
+    const char* state = mox_getReqState(get.from.state, get.session->flags);
     get.value(state ? state : "Unknown");
 }
 
 void getTransactionStatus(StepsGet& get)
 {
-    const int32_t status = get.record.txnStatus;
+    const int32_t status = get.from.txnStatus;
     get.value(status == MOX_TXN_OPEN ? "Open" : status == MOX_TXN_CLOSED ? "Closed" : "Unknown");
 }
 
-constexpr PropertyRule<StepsGet> rules[] = {
-    {TXNRESPONSE_CREATIONCLASSNAME, [](StepsGet& get) { get.value(ZORVANT_TXNRESPONSE_ID.name); }},
-    {TXNRESPONSE_ID, [](StepsGet& get) { get.value(get.record.id); }},
-    {TXNRESPONSE_SEQUENCENUM, [](StepsGet& get) { get.value(get.record.sequence); }},
+constexpr FillRule<MOX_AsyncRecord> rules[] = {
+    {TXNRESPONSE_CREATIONCLASSNAME, [](auto& get) { get.value(ZORVANT_TXNRESPONSE_ID.name); }},
+    {TXNRESPONSE_ID, showField<&MOX_AsyncRecord::id>},
+    {TXNRESPONSE_SEQUENCENUM, showField<&MOX_AsyncRecord::sequence>},
     {TXNRESPONSE_STATUS, getStatus},
     {TXNRESPONSE_TXNSTATUS, getTransactionStatus},
-    {TXNRESPONSE_STATUSMESSAGE, [](StepsGet& get) { get.value(get.record.message); }},
+    {TXNRESPONSE_STATUSMESSAGE, showField<&MOX_AsyncRecord::message>},
 };
 
 // Returns the reply of a step, or nothing if it has no file.
@@ -100,8 +93,7 @@ MOX_Result mox::mox_GetTxnResponseInstance(MOX_Session* session, const uint8_t*,
                           libraryError(MOX_FAILED, "Cannot retrieve txn status, id may be invalid"));
         return success();
     }
-    StepsGet get(session, *instance, record);
-    return getProperties(get, rules);
+    return fillFrom(session, *instance, record, rules);
 }
 
 MOX_Result mox_createTxnResponseObject(MOX_Session* session, const MOX_AsyncRecord* record, MOX_Instance** out)
@@ -112,8 +104,7 @@ MOX_Result mox_createTxnResponseObject(MOX_Session* session, const MOX_AsyncReco
     return guarded([&] {
         auto object = newObject(session, switchWwn().data(), ZORVANT_TXNRESPONSE_ID);
         check(MOX_AddAllProperties(session, object.get()));
-        StepsGet get(session, *object, *record);
-        check(getProperties(get, rules));
+        check(fillFrom(session, *object, *record, rules));
         *out = object.release();
         return success();
     });

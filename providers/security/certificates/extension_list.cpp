@@ -93,38 +93,32 @@ mox_obj_err_t listingError(const ToolRun& run)
     return securityError(static_cast<int8_t>(run.exitCode()), certExitCodeText(run.exitCode()));
 }
 
-struct CertificateGet : PropertyGet {
-    CertificateGet(MOX_Session* session, MOX_Instance& instance, const ExtnCertData& data)
-        : PropertyGet(session, instance), data(data)
-    {
-    }
-    const ExtnCertData& data;
-};
+using CertificateGet = GetFrom<ExtnCertData>;
 
 template <std::string ExtnCertData::*field, size_t longest>
 void getText(CertificateGet& get)
 {
-    get.value(cutText(get.data.*field, longest));
+    get.value(cutText(get.from.*field, longest));
 }
 
 void getKeypair(CertificateGet& get)
 {
-    if (get.data.kind->isLocal)
-        get.value(cutText(get.data.keypair, longestTag));
+    if (get.from.kind->isLocal)
+        get.value(cutText(get.from.keypair, longestTag));
     else
         get.unsupported();
 }
 
 void getIsLocal(CertificateGet& get)
 {
-    if (get.data.kind->entity == "cert")
-        get.valueAs(mox_ptype_boolean_v2, get.data.kind->isLocal);
+    if (get.from.kind->entity == "cert")
+        get.valueAs(mox_ptype_boolean_v2, get.from.kind->isLocal);
     else
         get.unsupported();
 }
 
-constexpr PropertyRule<CertificateGet> rules[] = {
-    {SECCERT_SHOW_EXTENSION_CERTIFICATEENTITY, [](CertificateGet& get) { get.value(get.data.kind->entity); }},
+constexpr FillRule<ExtnCertData> rules[] = {
+    {SECCERT_SHOW_EXTENSION_CERTIFICATEENTITY, [](auto& get) { get.value(get.from.kind->entity); }},
     {SECCERT_SHOW_EXTENSION_KEYPAIRTAG, getKeypair},
     {SECCERT_SHOW_EXTENSION_CERTIFICATENAME, getText<&ExtnCertData::name, longestCertificateName>},
     {SECCERT_SHOW_EXTENSION_LOCALCERTIFICATE, getIsLocal},
@@ -151,8 +145,7 @@ MOX_Result mox_EnumerateSecCertMgmtExtension(MOX_Session* session, const MOX_Cla
         if (run.failed())
             return list.error(listingError(run), MOX_OP_ENUMERATE_INSTANCES);
         sortLines(run.output, certificatesIn(file), *data);
-        CertificateGet get(session, list.add(), *data);
-        check(getProperties(get, rules));
+        list.add(*data, rules);
     }
     return list.finish(IfNone::AddEmptyList);
 }
