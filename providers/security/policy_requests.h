@@ -88,36 +88,6 @@ Served serveInputs(MOX_Session* session, MOX_Operation* operation, const MethodO
     return {all, result};
 }
 
-// ---- Replies: each function fills a property if the object has it
-
-inline void answer(MOX_Instance& object, const MOX_PropertyDesc& descriptor, const auto& value)
-{
-    if (auto* asked = find(object, descriptor))
-        setValue(*asked, value);
-}
-
-inline void answerMaps(MOX_Instance& object, const MOX_PropertyDesc& descriptor, std::span<const MapEntry> entries)
-{
-    if (auto* asked = find(object, descriptor))
-        setMaps(*asked, entries);
-}
-
-inline void leaveOut(MOX_Instance& object, const MOX_PropertyDesc& descriptor)
-{
-    if (auto* asked = find(object, descriptor)) {
-        clearValue(*asked);
-        asked->unsupported = 1;
-    }
-}
-
-inline void answerIf(bool isKnown, MOX_Instance& object, const MOX_PropertyDesc& descriptor, const auto& value)
-{
-    if (isKnown)
-        answer(object, descriptor, value);
-    else
-        leaveOut(object, descriptor);
-}
-
 // ---- The security library
 
 inline mox_obj_err_t aclError(int code, const char* otherwise)

@@ -84,10 +84,8 @@ MOX_Result mox::mox_GetAGWWNEntityInstance(MOX_Session* session, const uint8_t*,
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto mapping = existingMapping(request, mox_ValidateAGWWNEntitykeyproperty(request, wwnKey));
     for (const auto& field : settings)
-        if (auto* asked = find(*instance, field.descriptor))
-            setInteger(*asked, field.counted(mapping.*field.member));
-    if (auto* asked = find(*instance, ZORVANT_AGWWNENTITY_CURRENTNPORT_ID))
-        setInteger(*asked, mapping.currentNPort);
+        setIfAsked(*instance, field.descriptor, field.counted(mapping.*field.member));
+    setIfAsked(*instance, ZORVANT_AGWWNENTITY_CURRENTNPORT_ID, mapping.currentNPort);
     return success();
 }
 

@@ -174,8 +174,7 @@ void probePath(const ObjectRequest& request, const IpSelector& source, const Ext
                              : "Path MTU did not get a response from the peer interface.Please make sure the peer "
                                "interface is up/configured and that you have ICMP enabled on the network path.");
     }
-    if (auto* mtu = find(request.instance, ZORVANT_SWITCHPORTIPINTERFACE_MTUSIZE_ID))
-        setInteger(*mtu, reply.mtu);
+    setIfAsked(request.instance, ZORVANT_SWITCHPORTIPINTERFACE_MTUSIZE_ID, reply.mtu);
 }
 
 // ---- Get

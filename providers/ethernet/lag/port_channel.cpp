@@ -284,8 +284,7 @@ bool isShown(const ChannelRecord& channel)
 
 MOX_Result leaveValuesOut(MOX_Instance& instance)
 {
-    for (const auto& property : instance.properties)
-        property->unsupported = !property->id->isKey;
+    showOnlyKeys(instance);
     return success();
 }
 

@@ -79,8 +79,7 @@ MOX_Result mox_GetVirtualSwitchFCPortInstance(MOX_Session* session, const uint8_
             return failure(MOX_INVALID_PARAMETER);
         ObjectRequest(session, *instance, MOX_OP_GET)
             .requiredText(ZORVANT_VIRTUALSWITCHFCPORT_PORTWWN_ID, "Missing key property: portWwn");
-        if (auto* slot = find(*instance, ZORVANT_VIRTUALSWITCHFCPORT_SLOTNUMBER_ID))
-            setInteger(*slot, 0);
+        setIfAsked(*instance, ZORVANT_VIRTUALSWITCHFCPORT_SLOTNUMBER_ID, 0);
         return success();
     });
 }

@@ -222,8 +222,7 @@ MOX_Result deleteZoningList(MOX_Session* session, MOX_Instance* instance, const 
 
 MOX_Result leaveZoningOut(MOX_Instance* instance)
 {
-    for (auto& property : instance->properties)
-        property->unsupported = !property->id->isKey;
+    showOnlyKeys(*instance);
     return success();
 }
 

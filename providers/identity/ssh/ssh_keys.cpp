@@ -127,8 +127,7 @@ MOX_Result mox::mox_GetSecSshutilKeyInstance(MOX_Session* session, const uint8_t
     if (!answer.ranToItsEnd())
         return failure(commandFailed);
 
-    if (auto* size = find(*instance, sizeId))
-        setText(*size, "0");
+    setIfAsked(*instance, sizeId, "0");
     if (!answer.succeeded()) // the output is an error text, not a fingerprint
         request.refuse(-1, lastWords(answer));
     for (const auto& line : answer.lines())

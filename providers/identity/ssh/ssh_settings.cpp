@@ -68,8 +68,7 @@ MOX_Result mox::mox_GetSecSshutilInstance(MOX_Session* session, const uint8_t*, 
             return failure(-1, settings.allowedUser.substr(0, settings.allowedUser.find('\n')));
         setText(*user, settings.allowedUser);
     }
-    if (auto* interval = find(*instance, intervalId))
-        setInteger(*interval, settings.rekeyInterval);
+    setIfAsked(*instance, intervalId, settings.rekeyInterval);
     return success();
 }
 

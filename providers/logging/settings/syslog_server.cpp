@@ -143,10 +143,8 @@ MOX_Result mox::mox_GetSyslogadminInstance(MOX_Session* session, const uint8_t*,
         addObjectError(session, *instance, applicationError(list.status, text));
         return failure(list.status ? MOX_INVALID_PARAMETER : notInList, text);
     }
-    if (auto* port = find(*instance, ZORVANT_SYSLOGSERVER_PORT_ID))
-        setValue(*port, server->shownPort());
-    if (auto* secure = find(*instance, ZORVANT_SYSLOGSERVER_SECUREMODE_ID))
-        setValue(*secure, server->secure);
+    setIfAsked(*instance, ZORVANT_SYSLOGSERVER_PORT_ID, server->shownPort());
+    setIfAsked(*instance, ZORVANT_SYSLOGSERVER_SECUREMODE_ID, server->secure);
     return success();
 }
 

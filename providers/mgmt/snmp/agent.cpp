@@ -122,12 +122,9 @@ void Record::write(const ObjectRequest& request, const char* otherwise) const
 // The keys have the same names in all SNMP classes, so the descriptors of one class find them in every object.
 void fillKeys(MOX_Instance& instance, const uint8_t* targetWwn)
 {
-    if (auto* key = find(instance, ZORVANT_SNMP_SYSTEMCREATIONCLASSNAME_ID))
-        setText(*key, "Zorvant_Switch");
-    if (auto* key = find(instance, ZORVANT_SNMP_SYSTEMNAME_ID))
-        setText(*key, wwnText(targetWwn ? targetWwn : instance.targetWwn));
-    if (auto* key = find(instance, ZORVANT_SNMP_CREATIONCLASSNAME_ID))
-        setText(*key, instance.classId.name);
+    setIfAsked(instance, ZORVANT_SNMP_SYSTEMCREATIONCLASSNAME_ID, "Zorvant_Switch");
+    setIfAsked(instance, ZORVANT_SNMP_SYSTEMNAME_ID, wwnText(targetWwn ? targetWwn : instance.targetWwn));
+    setIfAsked(instance, ZORVANT_SNMP_CREATIONCLASSNAME_ID, instance.classId.name);
 }
 
 InstancePtr keysOf(MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId& id)

@@ -93,24 +93,18 @@ std::optional<bool> statusOf(const MOX_Instance& instance, const MOX_PropertyDes
     return status == 0 || status == 1 ? std::optional(status == 1) : std::nullopt;
 }
 
-void fillIfAsked(MOX_Instance& instance, const MOX_PropertyDesc& descriptor, auto value)
-{
-    if (auto* property = find(instance, descriptor))
-        setValue(*property, value);
-}
-
 void mox_fill_mibcapability(MOX_Instance& instance, const Mib& mib)
 {
-    fillIfAsked(instance, ZORVANT_SNMPMIBCAPABILITY_MIBNAME_ID, mib.name());
-    fillIfAsked(instance, ZORVANT_SNMPMIBCAPABILITY_MIBSTATUS_ID, (mib.choice.mask & MibCapRow::enabled) != 0);
+    setIfAsked(instance, ZORVANT_SNMPMIBCAPABILITY_MIBNAME_ID, mib.name());
+    setIfAsked(instance, ZORVANT_SNMPMIBCAPABILITY_MIBSTATUS_ID, (mib.choice.mask & MibCapRow::enabled) != 0);
 }
 
 void mox_fill_trapcapability(MOX_Instance& instance, const Trap& trap)
 {
-    fillIfAsked(instance, ZORVANT_SNMPTRAPCAPABILITY_TRAPNAME_ID, trap.name());
-    fillIfAsked(instance, ZORVANT_SNMPTRAPCAPABILITY_TRAPSTATUS_ID, (trap.mib.choice.mask & trap.bit()) != 0);
-    fillIfAsked(instance, ZORVANT_SNMPTRAPCAPABILITY_SEVERITY_ID,
-                wordOfValue(mibTrapSeverityNames, trap.severity(), noSeverity));
+    setIfAsked(instance, ZORVANT_SNMPTRAPCAPABILITY_TRAPNAME_ID, trap.name());
+    setIfAsked(instance, ZORVANT_SNMPTRAPCAPABILITY_TRAPSTATUS_ID, (trap.mib.choice.mask & trap.bit()) != 0);
+    setIfAsked(instance, ZORVANT_SNMPTRAPCAPABILITY_SEVERITY_ID,
+               wordOfValue(mibTrapSeverityNames, trap.severity(), noSeverity));
 }
 
 bool commitMask(const Mib& mib, uint32_t mask)

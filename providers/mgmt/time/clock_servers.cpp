@@ -250,8 +250,7 @@ MOX_Result mox::mox_GetNtpClockServerInstance(MOX_Session* session, const uint8_
         MOX_LOG(Failure, "Get operation failed %d\n", status);
         request.refuse(timeServiceError(status));
     }
-    if (auto* asked = find(*instance, ZORVANT_NTPCLOCKSERVER_INDEX_ID))
-        setInteger(*asked, shownKey(index));
+    setIfAsked(*instance, ZORVANT_NTPCLOCKSERVER_INDEX_ID, shownKey(index));
     return success();
 }
 

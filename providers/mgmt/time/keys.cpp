@@ -18,14 +18,9 @@ struct KeyEntries : std::vector<TsKeyEntry> {
 
 void fillKey(MOX_Instance& instance, const TsKeyEntry& entry)
 {
-    if (auto* index = find(instance, ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID))
-        setInteger(*index, entry.index);
-    if (auto* type = find(instance, ZORVANT_NTPCLOCKSERVERKEY_TYPE_ID))
-        setText(*type, textOfField(entry.type));
-    if (auto* secret = find(instance, ZORVANT_NTPCLOCKSERVERKEY_KEY_ID)) {
-        clearValue(*secret);
-        secret->unsupported = 1;
-    }
+    setIfAsked(instance, ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID, entry.index);
+    setIfAsked(instance, ZORVANT_NTPCLOCKSERVERKEY_TYPE_ID, textOfField(entry.type));
+    leaveOut(instance, ZORVANT_NTPCLOCKSERVERKEY_KEY_ID);
 }
 
 void refuseBeyond(const ObjectRequest& request, int32_t lastProperty)

@@ -31,8 +31,7 @@ void readOrEnd(MediaGet& get)
 {
     if (get.readModule(get.module))
         return;
-    for (const auto& property : get.instance.properties)
-        property->unsupported = !property->id->isKey; // else REST clients would read zeros
+    showOnlyKeys(get.instance); // else REST clients would read zeros
     throw Failure{success()};
 }
 

@@ -20,7 +20,7 @@ std::string roleName(const ObjectRequest& request)
 {
     const auto name =
         strToLowerCase(neededText(request, ZORVANT_ROLE_ROLENAME_ID, MOX_MISSING_KEY, "RoleName Key Property Absent"));
-    answer(request.instance, ZORVANT_ROLE_ROLENAME_ID, name);
+    setIfAsked(request.instance, ZORVANT_ROLE_ROLENAME_ID, name);
     return name;
 }
 
@@ -109,8 +109,8 @@ MOX_Result storeRole(MOX_Session* session, MOX_Instance* instance, int32_t opcod
 
 void mox_FillRoleProperties(MOX_Instance& object, const RbacRole& role)
 {
-    answer(object, ZORVANT_ROLE_ISDEFAULT_ID, role.systemDefined != 0);
-    answer(object, ZORVANT_ROLE_DESCRIPTION_ID, textOfField(role.description));
+    setIfAsked(object, ZORVANT_ROLE_ISDEFAULT_ID, role.systemDefined != 0);
+    setIfAsked(object, ZORVANT_ROLE_DESCRIPTION_ID, textOfField(role.description));
     if (auto* asked = find(object, ZORVANT_ROLE_RBAC_LIST_ID)) {
         std::vector<MapEntry> entries;
         for (const auto& [name, permission] : classesOf(role))

@@ -48,7 +48,7 @@ void fillPermissions(MOX_Instance& object, const RbacValues& permissions)
         const auto text = std::string(textOr(each.roleName, "")) + wordOfValue(marks, each.permission, "");
         entries.push_back({"aclmap", text.substr(0, longestEntry)});
     }
-    answerMaps(object, ZORVANT_RBAC_ACL_ID, entries);
+    setIfAsked(object, ZORVANT_RBAC_ACL_ID, entries);
 }
 
 MOX_Result mox_EnumerateRBACInstanceKeys_priv(MOX_Session* session, ListBuilder list, bool keysOnly)

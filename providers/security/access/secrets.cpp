@@ -109,7 +109,7 @@ void changeSecrets(const ObjectRequest& input)
 void mox_FillAuthSecretInstance(MOX_Session* session, MOX_Instance& object, const std::string& peer)
 {
     constexpr int nameRoom = 80;
-    answer(object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_WWN_ID, peer);
+    setIfAsked(object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_WWN_ID, peer);
     Wwn wwn{};
     if (wwnscanf(peer.c_str(), wwn.data()) != 0)
         return addObjectError(session, object, libraryError(MOX_INVALID_PARAMETER, "Failed to parse switchwwn"));
@@ -118,10 +118,10 @@ void mox_FillAuthSecretInstance(MOX_Session* session, MOX_Instance& object, cons
     if (EdgeNeighbour neighbour{}; !name && isw_get_edge_nbrwwn_info(wwn.data(), &neighbour) == 0)
         name = textOfField(neighbour.switchName);
 
-    answerIf(domain > 0, object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_WWN_ID, peer);
-    answerIf(domain > 0, object, ZORVANT_SECURITYAUTHSECRETSHOW_DOMAIN_ID_ID, domain);
-    answerIf(name.has_value(), object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_NAME_ID, name.value_or(""));
-    answerIf(domain < 0, object, ZORVANT_SECURITYAUTHSECRETSHOW_DEVICE_WWN_ID, peer);
+    setIfAsked(object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_WWN_ID, peer, domain > 0);
+    setIfAsked(object, ZORVANT_SECURITYAUTHSECRETSHOW_DOMAIN_ID_ID, domain, domain > 0);
+    setIfAsked(object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_NAME_ID, name.value_or(""), name.has_value());
+    setIfAsked(object, ZORVANT_SECURITYAUTHSECRETSHOW_DEVICE_WWN_ID, peer, domain < 0);
 }
 
 // ---- Authenticating again

@@ -74,14 +74,14 @@ void mox_FillACLPolicyData(MOX_Instance& object, const StoredPolicy& stored)
 {
     const Kind& kind = *findWord(kinds, stored.name, Match::Leading);
     const auto members = stored.members();
-    answer(object, ZORVANT_ACLPOLICY_NAME_ID, stored.name);
-    answer(object, ZORVANT_ACLPOLICY_STATUS_ID, stored.database == ACL_ACTIVE);
+    setIfAsked(object, ZORVANT_ACLPOLICY_NAME_ID, stored.name);
+    setIfAsked(object, ZORVANT_ACLPOLICY_STATUS_ID, stored.database == ACL_ACTIVE);
     if (kind.type)
-        answer(object, ZORVANT_ACLPOLICY_TYPE_ID, kind.type);
+        setIfAsked(object, ZORVANT_ACLPOLICY_TYPE_ID, kind.type);
     std::vector<MapEntry> entries;
     for (const auto& member : members)
         entries.push_back(kind.entryOf ? kind.entryOf(member) : MapEntry{kind.memberId, member});
-    answerMaps(object, ZORVANT_ACLPOLICY_MEMBERS_ID, entries);
+    setIfAsked(object, ZORVANT_ACLPOLICY_MEMBERS_ID, entries);
     if (auto* asked = find(object, ZORVANT_ACLPOLICY_PRIMARYFCS_ID); asked && stored.name.starts_with(fcsPolicy)) {
         const auto isPrimary = [](const auto& member) { return secIsSwitchPrimary(wwnOfMember(member).data()) == 1; };
         if (const auto primary = std::ranges::find_if(members, isPrimary); primary != members.end())

@@ -34,13 +34,14 @@ MOX_Result listSwitches(MOX_Session* session, ListBuilder list, AclDatabase data
         const Wwn wwn = wwnOfMember(member);
         const int domain = domainOf(wwn);
         auto& row = list.add();
-        answer(row, ZORVANT_SECURITYACTIVEFCS_SWITCHWWN_ID, member);
-        answerIf(domain > 0 || isRestSession(session), row, ZORVANT_SECURITYACTIVEFCS_DOMAINID_ID, std::max(domain, 0));
-        answer(row, ZORVANT_SECURITYACTIVEFCS_SWITCHNAME_ID, nameOfDomain(domain).value_or("Unknown"));
+        setIfAsked(row, ZORVANT_SECURITYACTIVEFCS_SWITCHWWN_ID, member);
+        setIfAsked(row, ZORVANT_SECURITYACTIVEFCS_DOMAINID_ID, std::max(domain, 0),
+                   domain > 0 || isRestSession(session));
+        setIfAsked(row, ZORVANT_SECURITYACTIVEFCS_SWITCHNAME_ID, nameOfDomain(domain).value_or("Unknown"));
         PropertyGet get(session, row, MOX_OP_ENUMERATE_INSTANCES);
         if ((get.property = find(row, ZORVANT_SECURITYACTIVEFCS_ISFCSPRIMARY_ID)))
             showFlag(get, secIsSwitchPrimary(wwn.data()), "The primary FCS switch could not be read");
-        answer(row, ZORVANT_SECURITYACTIVEFCS_FCSPOSITION_ID, list.size());
+        setIfAsked(row, ZORVANT_SECURITYACTIVEFCS_FCSPOSITION_ID, list.size());
     }
     return list.finish(IfNone::NullList);
 }
@@ -74,13 +75,14 @@ void fillDccMember(const MOX_Session& session, MOX_Instance& row, const std::str
         domain = isRestSession(session) ? 0 : domain;
     }
 
-    answer(row, ZORVANT_SECURITYACTIVEDCC_POLICYNAME_ID, policyName);
-    answer(row, ZORVANT_SECURITYACTIVEDCC_WWN_ID, wwn == "EMPTY" ? "" : wwn);
-    answer(row, ZORVANT_SECURITYACTIVEDCC_MEMBERTYPE_ID, name ? "switch" : "device");
-    answerIf(domain > 0 || (domain == 0 && isRestSession(session)), row, ZORVANT_SECURITYACTIVEDCC_DOMAINID_ID, domain);
-    answerIf(name && !name->empty(), row, ZORVANT_SECURITYACTIVEDCC_SWITCHNAME_ID, name.value_or(""));
+    setIfAsked(row, ZORVANT_SECURITYACTIVEDCC_POLICYNAME_ID, policyName);
+    setIfAsked(row, ZORVANT_SECURITYACTIVEDCC_WWN_ID, wwn == "EMPTY" ? "" : wwn);
+    setIfAsked(row, ZORVANT_SECURITYACTIVEDCC_MEMBERTYPE_ID, name ? "switch" : "device");
+    setIfAsked(row, ZORVANT_SECURITYACTIVEDCC_DOMAINID_ID, domain,
+               domain > 0 || (domain == 0 && isRestSession(session)));
+    setIfAsked(row, ZORVANT_SECURITYACTIVEDCC_SWITCHNAME_ID, name.value_or(""), name && !name->empty());
     if (hasPorts)
-        answerMaps(row, ZORVANT_SECURITYACTIVEDCC_PORTS_ID, portsIn(member.substr(open + 1)));
+        setIfAsked(row, ZORVANT_SECURITYACTIVEDCC_PORTS_ID, portsIn(member.substr(open + 1)));
     else
         leaveOut(row, ZORVANT_SECURITYACTIVEDCC_PORTS_ID);
 }
@@ -111,9 +113,9 @@ void fillSizes(const ObjectRequest& request)
     int32_t defined = 0, active = 0, maximum = 0;
     if (const int code = aclGetPolicySize(&defined, &active, &maximum); code < 0)
         request.refuse(aclError(code, "aclGetPolicySize call failed"));
-    answer(object, ZORVANT_SECURITYPOLICYSIZE_DEFINESIZE_ID, defined);
-    answer(object, ZORVANT_SECURITYPOLICYSIZE_ACTIVESIZE_ID, active);
-    answer(object, ZORVANT_SECURITYPOLICYSIZE_MAXSIZE_ID, maximum);
+    setIfAsked(object, ZORVANT_SECURITYPOLICYSIZE_DEFINESIZE_ID, defined);
+    setIfAsked(object, ZORVANT_SECURITYPOLICYSIZE_ACTIVESIZE_ID, active);
+    setIfAsked(object, ZORVANT_SECURITYPOLICYSIZE_MAXSIZE_ID, maximum);
 }
 
 } // namespace
@@ -128,8 +130,8 @@ MOX_Result mox::mox_EnumerateSecPolicy(MOX_Session* session, const MOX_ClassId* 
     RowWriter rows(session, targetWwn, ZORVANT_SECURITYPOLICY_ID, out);
     for (const auto& stored : policies.all) {
         auto& row = rows.next();
-        answer(row, ZORVANT_SECURITYPOLICY_POLICYNAME_ID, stored.name);
-        answer(row, ZORVANT_SECURITYPOLICY_POLICYACTIVATED_ID, stored.database == ACL_ACTIVE);
+        setIfAsked(row, ZORVANT_SECURITYPOLICY_POLICYNAME_ID, stored.name);
+        setIfAsked(row, ZORVANT_SECURITYPOLICY_POLICYACTIVATED_ID, stored.database == ACL_ACTIVE);
         rows.write();
     }
     rows.finish();

@@ -36,12 +36,6 @@ std::optional<std::string> shown(const ObjectRequest& request, const ToolCommand
     return text;
 }
 
-void fill(MOX_Instance& instance, const MOX_PropertyDesc& descriptor, std::string_view text)
-{
-    if (auto* property = find(instance, descriptor))
-        setText(*property, cutText(text, longestCertificateText));
-}
-
 } // namespace
 
 MOX_Result mox_GetSecCertMgmtInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
@@ -65,11 +59,13 @@ MOX_Result mox_GetSecCertMgmtInstance(MOX_Session* session, const uint8_t*, MOX_
     const auto whole = shown(request, command.add("-verbose"), marks);
 
     if (summary)
-        fill(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATE_ID, *summary);
+        setIfAsked(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATE_ID, cutText(*summary, longestCertificateText));
     if (whole) {
         const size_t pemStart = std::min(('\n' + *whole).find("\n-----BEGIN CERTIFICATE"), whole->size());
-        fill(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATEVERBOSE_ID, whole->substr(0, pemStart));
-        fill(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATEHEXDUMP_ID, whole->substr(pemStart));
+        setIfAsked(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATEVERBOSE_ID,
+                   cutText(whole->substr(0, pemStart), longestCertificateText));
+        setIfAsked(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATEHEXDUMP_ID,
+                   cutText(whole->substr(pemStart), longestCertificateText));
     }
     return success();
 }

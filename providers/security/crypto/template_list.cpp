@@ -24,8 +24,7 @@ MOX_Result mox_GetSecCryptoTempInstance(MOX_Session* session, const uint8_t*, MO
     const auto text = readTemplate(name);
     if (!text)
         request.refuse(securityError(-1, "Template is empty or does not exist."));
-    if (auto* content = find(*instance, ZORVANT_SECCRYPTOTEMPLATESHOW_TEMPLATECONTENT_ID))
-        setText(*content, withoutComments(*text));
+    setIfAsked(*instance, ZORVANT_SECCRYPTOTEMPLATESHOW_TEMPLATECONTENT_ID, withoutComments(*text));
     return success();
 }
 

@@ -159,12 +159,12 @@ void fillStatus(MOX_Instance& status, const DistChassis& chassis, bool virtualFa
     fid = chassis.fabricId;
     supportDist = chassis.capabilities != 0;
 
-    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISWWN_ID, wwn);
-    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_DOMAINID_ID, domain);
-    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISNAME_ID, chassisname);
-    answerIf(virtualFabrics && fid >= 1 && fid <= highestFabricId, status, ZORVANT_CHASSISDISTRIBUTESTATUS_VFID_ID,
-             fid);
-    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISDISTRIBUTESUPPORTED_ID, supportDist);
+    setIfAsked(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISWWN_ID, wwn);
+    setIfAsked(status, ZORVANT_CHASSISDISTRIBUTESTATUS_DOMAINID_ID, domain);
+    setIfAsked(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISNAME_ID, chassisname);
+    setIfAsked(status, ZORVANT_CHASSISDISTRIBUTESTATUS_VFID_ID, fid,
+               virtualFabrics && fid >= 1 && fid <= highestFabricId);
+    setIfAsked(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISDISTRIBUTESUPPORTED_ID, supportDist);
 }
 
 } // namespace

@@ -22,11 +22,11 @@ namespace {
 void mox_fillIpfPolicyInstance(MOX_Instance& object, const IpfPolicy& record)
 {
     constexpr Word<> states[] = {{"Defined", 0}, {"Active", IPF_ACTIVE}};
-    answer(object, ZORVANT_IPFILTERPOLICY_NAME_ID, record.name);
+    setIfAsked(object, ZORVANT_IPFILTERPOLICY_NAME_ID, record.name);
     if (const char* version = wordOfValue(ipVersions, record.version))
-        answer(object, ZORVANT_IPFILTERPOLICY_TYPE_ID, version);
-    answer(object, ZORVANT_IPFILTERPOLICY_STATUS_ID, wordOfValue(states, record.state & ~IPF_DEFAULT, "Unknown"));
-    answer(object, ZORVANT_IPFILTERPOLICY_ISREADONLY_ID, (record.state & ~IPF_ACTIVE) == IPF_DEFAULT);
+        setIfAsked(object, ZORVANT_IPFILTERPOLICY_TYPE_ID, version);
+    setIfAsked(object, ZORVANT_IPFILTERPOLICY_STATUS_ID, wordOfValue(states, record.state & ~IPF_DEFAULT, "Unknown"));
+    setIfAsked(object, ZORVANT_IPFILTERPOLICY_ISREADONLY_ID, (record.state & ~IPF_ACTIVE) == IPF_DEFAULT);
 }
 
 MOX_Result mox_EnumerateIPFilterPolicies(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out,
@@ -126,14 +126,14 @@ void mox_CreateFillIPFilterRuleObject(MOX_Instance& object, const IpfRule& rule,
     if (isRange)
         ports.push_back({"port", std::to_string(rule.lastPort)});
 
-    answer(object, ZORVANT_IPFILTERRULE_RULENUMBER_ID, position + 1);
-    answer(object, ZORVANT_IPFILTERRULE_SOURCEIP_ID, rule.source);
-    answerMaps(object, ZORVANT_IPFILTERRULE_DESTPORT_ID, ports);
+    setIfAsked(object, ZORVANT_IPFILTERRULE_RULENUMBER_ID, position + 1);
+    setIfAsked(object, ZORVANT_IPFILTERRULE_SOURCEIP_ID, rule.source);
+    setIfAsked(object, ZORVANT_IPFILTERRULE_DESTPORT_ID, ports);
     if (auto* service = find(object, ZORVANT_IPFILTERRULE_DESTSERVICE_ID))
         setMap(*service, {"service", isRange ? "" : serviceAt(rule.firstPort, protocolOf(rule))});
-    answer(object, ZORVANT_IPFILTERRULE_PROTOCOL_ID, protocolOf(rule));
-    answer(object, ZORVANT_IPFILTERRULE_PERMISSION_ID, wordOfValue(permissions, rule.action, "Log"));
-    answer(object, ZORVANT_IPFILTERRULE_DESTINATIONIP_ID, rule.destination);
+    setIfAsked(object, ZORVANT_IPFILTERRULE_PROTOCOL_ID, protocolOf(rule));
+    setIfAsked(object, ZORVANT_IPFILTERRULE_PERMISSION_ID, wordOfValue(permissions, rule.action, "Log"));
+    setIfAsked(object, ZORVANT_IPFILTERRULE_DESTINATIONIP_ID, rule.destination);
 }
 
 void readPorts(const ObjectRequest& request, std::span<const MOX_ValueMapEntry> entries, IpfRule& rule)

@@ -19,28 +19,28 @@ std::shared_mutex ipfpcfg_rwlock;
 
 void mox_fillIPFilterPolicyInstance(MOX_Instance& object, const IpfPolicy& record)
 {
-    answer(object, ZORVANT_IPFILTERPOLICYCFG_NAME_ID, record.name);
+    setIfAsked(object, ZORVANT_IPFILTERPOLICYCFG_NAME_ID, record.name);
     leaveOut(object, ZORVANT_IPFILTERPOLICYCFG_ACTION_ID);
     leaveOut(object, ZORVANT_IPFILTERPOLICYCFG_ACTIONPARAM_ID);
     if (const char* version = wordOfValue(ipVersions, record.version))
-        answer(object, ZORVANT_IPFILTERPOLICYCFG_TYPE_ID, version);
-    answer(object, ZORVANT_IPFILTERPOLICYCFG_STATUS_ID, (record.state & ~IPF_DEFAULT) == IPF_ACTIVE);
-    answer(object, ZORVANT_IPFILTERPOLICYCFG_ISREADONLY_ID, (record.state & ~IPF_ACTIVE) == IPF_DEFAULT);
+        setIfAsked(object, ZORVANT_IPFILTERPOLICYCFG_TYPE_ID, version);
+    setIfAsked(object, ZORVANT_IPFILTERPOLICYCFG_STATUS_ID, (record.state & ~IPF_DEFAULT) == IPF_ACTIVE);
+    setIfAsked(object, ZORVANT_IPFILTERPOLICYCFG_ISREADONLY_ID, (record.state & ~IPF_ACTIVE) == IPF_DEFAULT);
 }
 
 // ---- Rules
 
 void mox_GetIPFilterRules(MOX_Instance& object, const char* name, const IpfRule& rule, size_t position)
 {
-    answer(object, ZORVANT_IPFILTERRULECFG_NAME_ID, name);
-    answer(object, ZORVANT_IPFILTERRULECFG_RULENUMBER_ID, position + 1);
-    answer(object, ZORVANT_IPFILTERRULECFG_SOURCEIP_ID, rule.source);
-    answer(object, ZORVANT_IPFILTERRULECFG_DESTSTARTPORT_ID, rule.firstPort);
-    answer(object, ZORVANT_IPFILTERRULECFG_DESTENDPORT_ID, rule.lastPort);
-    answer(object, ZORVANT_IPFILTERRULECFG_PROTOCOL_ID, protocolOf(rule));
+    setIfAsked(object, ZORVANT_IPFILTERRULECFG_NAME_ID, name);
+    setIfAsked(object, ZORVANT_IPFILTERRULECFG_RULENUMBER_ID, position + 1);
+    setIfAsked(object, ZORVANT_IPFILTERRULECFG_SOURCEIP_ID, rule.source);
+    setIfAsked(object, ZORVANT_IPFILTERRULECFG_DESTSTARTPORT_ID, rule.firstPort);
+    setIfAsked(object, ZORVANT_IPFILTERRULECFG_DESTENDPORT_ID, rule.lastPort);
+    setIfAsked(object, ZORVANT_IPFILTERRULECFG_PROTOCOL_ID, protocolOf(rule));
     const char* permission = wordOfValue(permissions, rule.action);
-    answerIf(permission, object, ZORVANT_IPFILTERRULECFG_PERMISSION_ID, permission);
-    answer(object, ZORVANT_IPFILTERRULECFG_DESTINATIONIP_ID, rule.destination);
+    setIfAsked(object, ZORVANT_IPFILTERRULECFG_PERMISSION_ID, permission, permission);
+    setIfAsked(object, ZORVANT_IPFILTERRULECFG_DESTINATIONIP_ID, rule.destination);
 }
 
 int mox_getRuleNo(const ObjectRequest& request)
