@@ -19,13 +19,6 @@ inline mox_obj_err_t invalidValue(std::string_view text)
     return libraryError(MOX_INVALID_PARAMETER, text);
 }
 
-// Like refuse(), but the successful result has a text, too.
-[[noreturn]] inline void refuseSaying(const ObjectRequest& request, const mox_obj_err_t& error, std::string_view text)
-{
-    request.reportOperation(error);
-    fail(MOX_SUCCESS, text);
-}
-
 // Finds a property by its index, for code that serves several classes with the same indexes. NULL when the request
 // lacks it.
 inline MOX_Property* propertyAt(const ObjectRequest& request, int32_t index)

@@ -18,30 +18,7 @@ inline const char* textOr(const char* text, const char* otherwise)
     return text ? text : otherwise;
 }
 
-inline bool contains(std::string_view text, std::string_view piece)
-{
-    return text.find(piece) != text.npos;
-}
-
 // ---- Requests
-
-inline ObjectRequest requestOf(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-{
-    return {session, *instance, opcode};
-}
-
-// Refuses the request with an error under the opcode of a Set, which clients expect for methods, too. The result is a
-// success with that text.
-[[noreturn]] inline void refuseAloud(const ObjectRequest& request, const mox_obj_err_t& error, std::string_view text)
-{
-    addOperationError(request.session, request.instance, MOX_OP_SET, error);
-    fail(MOX_SUCCESS, text);
-}
-
-[[noreturn]] inline void refuseAloud(const ObjectRequest& request, std::string_view text)
-{
-    refuseAloud(request, libraryError(MOX_INVALID_PARAMETER, text), text);
-}
 
 // Refuses the request unless its Admin Domain may control the switch.
 inline void requireControl(const ObjectRequest& request, const uint8_t* targetWwn)
@@ -49,16 +26,6 @@ inline void requireControl(const ObjectRequest& request, const uint8_t* targetWw
     const int access = ad_get_switch_access_ng(targetWwn);
     if (access < 0 || !(access & AD_CONTROL))
         refuseObject(request, MOX_NOT_AUTHORIZED, "input parameters failed ad check.");
-}
-
-// The text of a property. Refuses the request when it is missing.
-inline std::string neededText(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, int32_t code,
-                              std::string_view missing)
-{
-    const auto text = findText(request.instance, descriptor);
-    if (!text)
-        request.refuse(code, missing);
-    return std::string(*text);
 }
 
 // The result of MOX_GetProperty(), which is a failure for a missing key.

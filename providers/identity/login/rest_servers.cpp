@@ -324,7 +324,7 @@ void refusePosition(const ObjectRequest& request, const MOX_PropertyDesc& positi
 void describeNew(const ObjectRequest& request, const SecretClass& of, secRadConf_t& server)
 {
     if (!propertyAt(request, AAARADIUSSERVER_SECRET))
-        refuseSaying(request, invalidValue("Missing shared secret"), "Missing shared secret");
+        refuseSaying(request, MOX_INVALID_PARAMETER, "Missing shared secret");
     refusePosition(request, of.position);
     if (of.kind == SEC_TACACS)
         server.attempts = tacacsAttempts;

@@ -203,11 +203,11 @@ void checkNewSwitchRole(const ObjectRequest& request, const std::optional<std::s
 {
     constexpr char tooLong[] = "Please input LF list of length less than 2048 characters";
     if (!role || role->size() > longestSwitchRole)
-        refuseSaying(request, libraryError(invalidInput, tooLong), tooLong);
+        refuseSaying(request, invalidInput, tooLong);
     if (!validswRole(*role))
         refuseSaying(request, securityError(-1, invalidParameter), invalidParameter);
     if (firstRole(*role).empty())
-        refuseSaying(request, libraryError(invalidInput, invalidParameter), invalidParameter);
+        refuseSaying(request, invalidInput, invalidParameter);
 }
 
 std::string changedSwitchRole(const ObjectRequest& request, const MOX_Property& given, bool hasKey)
@@ -376,7 +376,7 @@ MOX_Result mox::mox_SetLdapCfgInstance(MOX_Session* session, MOX_Instance* insta
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     const auto name = requiredLdapRole(request, "missing LDAP role property");
     if (summary.empty())
-        refuseSaying(request, libraryError(invalidInput, invalidParameter), invalidParameter);
+        refuseSaying(request, invalidInput, invalidParameter);
     validateLdapRoleMapInput(request, attributes);
     refuseToEmptyChassisRole(request, name);
     if (const int code = setAttributes(name, attributes); code != 0)

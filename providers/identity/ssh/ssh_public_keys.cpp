@@ -75,7 +75,7 @@ MOX_Result mox::mox_DeleteSecSshUtilPubKeyInstance(MOX_Session* session, MOX_Ins
     if (name.empty())
         refuseSaying(request, invalidValue("Invalid input(s)"), "no user name");
     if (!isAccountName(name))
-        refuseSaying(request, invalidValue(unknownUser), unknownUser);
+        refuseSaying(request, MOX_INVALID_PARAMETER, unknownUser);
 
     // The command asks for the account, then for a confirmation.
     const auto answer = askSshUtil(*session, {"delpubkeys"}, name + "\ny\n");

@@ -18,8 +18,7 @@ constexpr char nameTooLong[] = "Role name should be 4-16 characters in length";
 // The name of the request's role in lower case, which also replaces the name in the reply.
 std::string roleName(const ObjectRequest& request)
 {
-    const auto name =
-        strToLowerCase(neededText(request, ZORVANT_ROLE_ROLENAME_ID, MOX_MISSING_KEY, "RoleName Key Property Absent"));
+    const auto name = strToLowerCase(request.requiredText(ZORVANT_ROLE_ROLENAME_ID, "RoleName Key Property Absent"));
     setIfAsked(request.instance, ZORVANT_ROLE_ROLENAME_ID, name);
     return name;
 }
@@ -175,7 +174,7 @@ MOX_Result mox::mox_SetUserDefinedRoleInstance(MOX_Session* session, MOX_Instanc
 
 MOX_Result mox::mox_DeleteUserDefinedRoleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const auto request = requestOf(session, instance, MOX_OP_DELETE);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const auto name = roleName(request);
     checkRbac(request, drbac_role_delete_rules_check(name.c_str()));
     requireAllClasses(request, name);
@@ -185,7 +184,7 @@ MOX_Result mox::mox_DeleteUserDefinedRoleInstance(MOX_Session* session, MOX_Inst
 
 MOX_Result mox::mox_GetUserDefinedRoleInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const auto request = requestOf(session, instance, MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto name = roleName(request);
     checkRbac(request, drbac_role_show_rules_check(name.c_str()));
     const StoredRoles stored(name.c_str());
@@ -227,11 +226,10 @@ MOX_Result mox::mox_RbacRoleConfigOperation(MOX_Session* session, const uint8_t*
     constexpr MethodObjects inputs{.className = "Zorvant_securityrbacRoleConfigOperation",
                                    .foreignText = "Not an instance of Zorvant_securityRbacRoleConfigOperation class",
                                    .foreignOpcode = MOX_OP_EXTRINSIC,
-                                   .ifNull = IfNull::Stop};
+                                   .ifNull = IfNull::Stop,
+                                   .opcode = MOX_OP_SET};
     if (session && operation && operation->objects.count != 1)
         return failure(MOX_INVALID_PARAMETER, "Invalid number of input list");
-    forEachInput(session, operation, inputs, [&](const ObjectRequest& input) {
-        cloneRole({session, input.instance, MOX_OP_SET});
-    });
+    forEachInput(session, operation, inputs, cloneRole);
     return success();
 }

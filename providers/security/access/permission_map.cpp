@@ -45,7 +45,7 @@ void fillPermissions(MOX_Instance& object, const RbacValues& permissions)
     constexpr size_t longestEntry = 31;
     std::vector<MapEntry> entries;
     for (const auto& each : permissions.all()) {
-        const auto text = std::string(textOr(each.roleName, "")) + wordOfValue(marks, each.permission, "");
+        const auto text = std::string(orEmpty(each.roleName)) + wordOfValue(marks, each.permission, "");
         entries.push_back({"aclmap", text.substr(0, longestEntry)});
     }
     setIfAsked(object, ZORVANT_RBAC_ACL_ID, entries);
@@ -72,8 +72,8 @@ MOX_Result mox_EnumerateRBACInstanceKeys_priv(MOX_Session* session, ListBuilder 
 
 MOX_Result mox::mox_GetRBACInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const auto request = requestOf(session, instance, MOX_OP_NONE);
-    const auto name = neededText(request, ZORVANT_RBAC_CLASS_ID, MOX_MISSING_KEY, "missing class property");
+    const ObjectRequest request(session, *instance, MOX_OP_NONE);
+    const std::string name(request.requiredText(ZORVANT_RBAC_CLASS_ID, "missing class property"));
     const RbacValues permissions(name.c_str());
     if (permissions.code != 0)
         request.refuse(unknownPermissions(permissions));

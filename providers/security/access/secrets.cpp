@@ -86,9 +86,8 @@ void removeSecrets(const ObjectRequest& request, const std::string& member)
         refuseAs(request, MOX_OP_DELETE, secretError(code, "authApiSecretRemove call failed"));
 }
 
-void changeSecrets(const ObjectRequest& input)
+void changeSecrets(const ObjectRequest& request)
 {
-    const ObjectRequest request(input.session, input.instance, MOX_OP_SET);
     const auto action = findText(request.instance, ZORVANT_SECURITYAUTHSECRETOPERATION_ACTION_ID);
     if (!action)
         refuseObject(request, MOX_FAILED, "Error: The 'action' input value is missing");
@@ -98,8 +97,8 @@ void changeSecrets(const ObjectRequest& input)
         request.refuse(
             MOX_INVALID_PARAMETER,
             format("The authentication-secret-parameters action '%s' is not supported.", std::string(*action).c_str()));
-    const auto member = neededText(request, ZORVANT_SECURITYAUTHSECRETOPERATION_MEMBER_ID, MOX_MISSING_KEY,
-                                   "Missing key property: Member");
+    const std::string member(
+        request.requiredText(ZORVANT_SECURITYAUTHSECRETOPERATION_MEMBER_ID, "Missing key property: Member"));
     if (action == "set")
         setSecrets(request, member);
     else
@@ -158,14 +157,12 @@ std::string portList(const ObjectRequest& request)
     return joinList(items);
 }
 
-void authenticateAgain(const ObjectRequest& input)
+void authenticateAgain(const ObjectRequest& request)
 {
     constexpr int badPorts = -3;
-    const ObjectRequest request(input.session, input.instance, MOX_OP_SET);
     if (inAccessGatewayMode())
         request.refuse(MOX_INVALID_PARAMETER, "Invalid reqest URI");
-    if (neededText(request, ZORVANT_AUTHCONFIG_ACTION_ID, MOX_MISSING_KEY, "Missing key property: Action") !=
-        "authentication-init")
+    if (request.requiredText(ZORVANT_AUTHCONFIG_ACTION_ID, "Missing key property: Action") != "authentication-init")
         request.refuse(MOX_INVALID_PARAMETER, "Invalid input paramters");
     char message[AUTH_MESSAGE_ROOM] = "";
     if (const int code = authReAuthenticate(portList(request).c_str(), message, 1); code < 0)
@@ -175,7 +172,13 @@ void authenticateAgain(const ObjectRequest& input)
 // Both methods go on to the next object after one that fails.
 constexpr MethodObjects eachOf(const char* className, const char* foreignText)
 {
-    return {className, Match::Leading, foreignText, MOX_OP_EXTRINSIC, Then::GoOn, Then::GoOn, IfNull::Skip};
+    return {.className = className,
+            .foreignText = foreignText,
+            .foreignOpcode = MOX_OP_EXTRINSIC,
+            .afterForeign = Then::GoOn,
+            .afterRefusal = Then::GoOn,
+            .ifNull = IfNull::Skip,
+            .opcode = MOX_OP_SET};
 }
 
 } // namespace

@@ -78,7 +78,7 @@ Reset readReset(const ObjectRequest& request)
 
 MOX_Result mox::mox_GetSecStatsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const auto request = requestOf(session, instance, MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     const auto domain = findInteger(*instance, ZORVANT_SECURITYSTATS_DOMAINID_ID);

@@ -70,9 +70,8 @@ constexpr Word<void (*)(const ObjectRequest&)> actions[] = {
 
 MOX_Result mox::mox_SetACLConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const auto request = requestOf(session, instance, MOX_OP_SET);
-    const auto name =
-        neededText(request, ZORVANT_ACLCONFIG_ACTION_ID, MOX_MISSING_KEY, "Missing required property ACTION");
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
+    const auto name = request.requiredText(ZORVANT_ACLCONFIG_ACTION_ID, "Missing required property ACTION");
     const auto action = valueOfWord(actions, name, Match::AnyCase);
     if (!action)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid input data");

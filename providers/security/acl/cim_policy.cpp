@@ -191,11 +191,11 @@ struct PolicyKey {
 // The policy that a Create or Delete names. Refuses the request without its name or status.
 PolicyKey requiredKey(const ObjectRequest& request, int32_t code)
 {
-    auto name = neededText(request, ZORVANT_ACLPOLICY_NAME_ID, code, "Missing NAME property");
+    const auto name = request.requiredText(ZORVANT_ACLPOLICY_NAME_ID, "Missing NAME property", code);
     const auto status = findInteger(request.instance, ZORVANT_ACLPOLICY_STATUS_ID);
     if (!status)
         request.refuse(code, "Missing STATUS property");
-    return {name, *status != 0};
+    return {std::string(name), *status != 0};
 }
 
 [[noreturn]] void refuseMember(const ObjectRequest& request, int32_t index, std::string_view text)
@@ -332,8 +332,8 @@ void replaceFabricWide(const ObjectRequest& request, const PolicyKey& key, std::
 
 MOX_Result mox::mox_GetACLPolicyInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const auto request = requestOf(session, instance, MOX_OP_NONE);
-    const auto name = neededText(request, ZORVANT_ACLPOLICY_NAME_ID, MOX_MISSING_KEY, "missing NAME property");
+    const ObjectRequest request(session, *instance, MOX_OP_NONE);
+    const auto name = request.requiredText(ZORVANT_ACLPOLICY_NAME_ID, "missing NAME property");
     const auto status = findInteger(*instance, ZORVANT_ACLPOLICY_STATUS_ID);
     if (!status)
         request.refuse(MOX_MISSING_KEY, "missing STATUS  property");
@@ -383,7 +383,7 @@ MOX_Result mox::mox_EnumerateACLPolicyInstances(MOX_Session* session, const MOX_
 
 MOX_Result mox::mox_CreateACLPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const auto request = requestOf(session, instance, MOX_OP_CREATE);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     const auto [name, active] = requiredKey(request, MOX_INVALID_PARAMETER);
     const bool isFcs = name.starts_with(fcsPolicy);
     const bool isFabricWide = beginsWith(name, fabricWidePolicy);
@@ -419,7 +419,7 @@ MOX_Result mox::mox_CreateACLPolicyInstance(MOX_Session* session, MOX_Instance* 
 
 MOX_Result mox::mox_SetACLPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const auto request = requestOf(session, instance, MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     const auto name = findText(*instance, ZORVANT_ACLPOLICY_NAME_ID);
     const auto status = findInteger(*instance, ZORVANT_ACLPOLICY_STATUS_ID);
     if (!name || !status) {
@@ -447,7 +447,7 @@ MOX_Result mox::mox_SetACLPolicyInstance(MOX_Session* session, MOX_Instance* ins
 
 MOX_Result mox::mox_DeleteACLPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const auto request = requestOf(session, instance, MOX_OP_DELETE);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const auto [name, active] = requiredKey(request, MOX_MISSING_KEY);
     if (name.starts_with(fabricWidePolicy)) {
         if (!active)

@@ -20,8 +20,7 @@ constexpr char notForAction[] = "Error: Invalid input for the specified action";
 void reportFailure(MOX_Session* session, MOX_Instance& object, int code)
 {
     if (code != 0)
-        addOperationError(session, object, MOX_OP_SET,
-                          libraryError(MOX_INVALID_PARAMETER, textOr(aclMapError(code), "")));
+        addOperationError(session, object, MOX_OP_SET, libraryError(MOX_INVALID_PARAMETER, orEmpty(aclMapError(code))));
 }
 
 // A server of the FCS policy and its new position.

@@ -32,13 +32,6 @@ using Names = std::optional<std::vector<std::string>>;
 struct Generation : PropertySet {
     Generation(MOX_Session* session, MOX_Instance& instance) : PropertySet(session, instance, MOX_OP_CREATE) {}
 
-    // Refuses the request with a text that the result has, too.
-    [[noreturn]] void refuseAloud(int32_t code, const char* text) const
-    {
-        reportOperation(libraryError(code, text));
-        fail(MOX_SUCCESS, text);
-    }
-
     // Whether it is a certificate whose common name is the switch's, and which has no other names.
     bool isForFabric() const { return certificate.type == "fcap" || certificate.type == "commoncert"; }
 
@@ -183,7 +176,7 @@ void checkKeyAndEntity(const Generation& asked)
     if (asked.algorithm == "ecdsa" && !isHttpsOrExtension)
         asked.refuse(MOX_INVALID_OPCODE, "ecdsa not supported for the given certificate type");
     if (asked.algorithm == "dsa" && isAmong(asked.hash, {"sha384", "sha512"}))
-        asked.refuseAloud(MOX_INVALID_PARAMETER, "Unsupported hashtype by DSA");
+        refuseSaying(asked, MOX_INVALID_PARAMETER, "Unsupported hashtype by DSA");
     if ((asked.algorithm == "ecdsa") != (asked.keySize == "P384"))
         asked.refuse(MOX_NOT_SUPPORTED, invalidKeySize);
     if (entity == "cert" && !isHttpsOrExtension)
@@ -198,15 +191,15 @@ void checkSubject(const Generation& asked)
 {
     if (asked.country.empty() || asked.state.empty() || asked.locality.empty() || asked.organization.empty() ||
         (asked.commonName.empty() && !asked.isForFabric()))
-        asked.refuseAloud(MOX_INVALID_PARAMETER, "Missing CSR parameter(s)");
+        refuseSaying(asked, MOX_INVALID_PARAMETER, "Missing CSR parameter(s)");
     if (!asked.isForFabric())
         return;
     if (asked.algorithm == "dsa")
-        asked.refuseAloud(MOX_INVALID_OPCODE, "DSA not supported for the given certificate type");
+        refuseSaying(asked, MOX_INVALID_OPCODE, "DSA not supported for the given certificate type");
     if (!isAmong(asked.keySize, {"", "1024", "2048"}))
-        asked.refuseAloud(MOX_INVALID_PARAMETER, "Unsupported keysize for FCAP");
+        refuseSaying(asked, MOX_INVALID_PARAMETER, "Unsupported keysize for FCAP");
     if (!isAmong(asked.hash, {"", "sha1", "sha256"}))
-        asked.refuseAloud(MOX_INVALID_PARAMETER, "Unsupported hashtype for FCAP");
+        refuseSaying(asked, MOX_INVALID_PARAMETER, "Unsupported hashtype for FCAP");
 }
 
 void checkNoSubject(const Generation& asked)
@@ -214,7 +207,7 @@ void checkNoSubject(const Generation& asked)
     const auto fields =
         asked.country + asked.state + asked.locality + asked.organization + asked.commonName + asked.email;
     if (!fields.empty() || asked.dnsNames || asked.addresses)
-        asked.refuseAloud(MOX_INVALID_PARAMETER, extraParameters);
+        refuseSaying(asked, MOX_INVALID_PARAMETER, extraParameters);
 }
 
 // ---- The tool
@@ -244,7 +237,7 @@ ToolRun generate(const Generation& asked)
     if (asked.certificate.isServedByHttps())
         removeFile(inputFile); // a file left by somebody else must not become the tool's input
     else if (!input.emplace(inputFile, toolInput(asked)).written)
-        asked.refuseAloud(MOX_NO_RESOURCES, "File open failed");
+        refuseSaying(asked, MOX_NO_RESOURCES, "File open failed");
     ToolCommand command("generate", asked.certificate);
     command.add("-type", asked.algorithm).add("-keysize", asked.keySize).add("-hash", asked.hash);
     return command.add("-keypair_tag", asked.tag).add("-years", asked.years).add("-f").run();

@@ -60,9 +60,8 @@ int32_t changeOption(const char* groupName, const char* optionName, const char* 
     return group.apply(&group, nullptr) == 0 ? 0 : -1;
 }
 
-void runAction(const ObjectRequest& input)
+void runAction(const ObjectRequest& request)
 {
-    const ObjectRequest request(input.session, input.instance, MOX_OP_SET);
     refuseOtherProperties(request, {SECURITYCOMPLIANCEOPERATION_SECURITYCOMPLIANCEACTION});
     const auto action = findText(request.instance, ZORVANT_SECURITYCOMPLIANCEOPERATION_SECURITYCOMPLIANCEACTION_ID);
     const auto* asked = std::ranges::find(optLookUp, action.value_or(""), &ComplianceAction::action);
@@ -78,7 +77,8 @@ void runAction(const ObjectRequest& input)
 constexpr MethodObjects inputs{.className = "Zorvant_securityComplianceOperation",
                                .foreignText = "Not an instance of Zorvant_securityComplianceOperation class",
                                .foreignOpcode = MOX_OP_EXTRINSIC,
-                               .ifNull = IfNull::Stop};
+                               .ifNull = IfNull::Stop,
+                               .opcode = MOX_OP_SET};
 
 } // namespace
 } // namespace mox

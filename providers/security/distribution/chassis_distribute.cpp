@@ -29,21 +29,18 @@ struct Destination {
     int64_t fabricId = 0;
 };
 
-[[noreturn]] void refuseCode(const ObjectRequest& request, int code)
-{
-    refuseAs(request, MOX_OP_SET, aclError(code, "chassisdistribute failed"));
-}
+constexpr char otherFailure[] = "chassisdistribute failed";
 
 std::string readDomains(const ObjectRequest& request, const MOX_Property& given)
 {
     for (const auto& entry : listedEntries(given)) {
         if (idOfEntry(entry) != "domain-id")
-            refuseAloud(request, invalidInput);
+            refuseSaying(request, MOX_INVALID_PARAMETER, invalidInput);
         if (textOfEntry(entry) != "*" && !parseNumber(textOfEntry(entry)))
-            refuseInput(request);
+            request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     }
     if (isEmptyList(given))
-        refuseInput(request);
+        request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     return joinList(listedTexts(given), ";");
 }
 
@@ -55,22 +52,22 @@ Destination readDestination(const ObjectRequest& request, bool virtualFabrics)
         case CHASSISDISTRIBUTE_POLICYTYPES:
             if (const auto types = mapsOf(*given);
                 types.size() != 1 || idOfEntry(types[0]) != "type" || textOfEntry(types[0]) != "ipfilter")
-                refuseAloud(request, invalidInput);
+                refuseSaying(request, MOX_INVALID_PARAMETER, invalidInput);
             break;
         case CHASSISDISTRIBUTE_DESTINATIONDOMAINS:
             if (virtualFabrics)
-                refuseAloud(request, "domain option is available only in non-VF mode");
+                refuseSaying(request, MOX_INVALID_PARAMETER, "domain option is available only in non-VF mode");
             destination.domains = readDomains(request, *given);
             break;
         case CHASSISDISTRIBUTE_VFID:
             if (!virtualFabrics)
-                refuseAloud(request, "fid option is available only in VF mode");
+                refuseSaying(request, MOX_INVALID_PARAMETER, "fid option is available only in VF mode");
             destination.fabricId = integerOf(*given);
             break;
         }
     }
     if (!find(request.instance, ZORVANT_CHASSISDISTRIBUTE_POLICYTYPES_ID))
-        refuseAloud(request, invalidInput);
+        refuseSaying(request, MOX_INVALID_PARAMETER, invalidInput);
     return destination;
 }
 
@@ -81,22 +78,22 @@ int addDomains(const ObjectRequest& request, const Destination& destination, Dis
     const uint8_t flags = flagByte(*request.session);
     if (destination.fabricId != 0) {
         if (destination.fabricId < 1 || destination.fabricId > highestFabricId)
-            refuseSecurity(request, MOX_INVALID_PARAMETER, "Invalid FID");
+            request.refuse(securityError(MOX_INVALID_PARAMETER, "Invalid FID"));
         const int logicalSwitch = ls_mgr_get_ls_id(destination.fabricId);
         if (logicalSwitch < 0 || logicalSwitch == noSwitch)
-            refuseSecurity(request, ACL_NO_SUCH_FABRIC, "Specified FID doesn't exist");
+            request.refuse(securityError(ACL_NO_SUCH_FABRIC, "Specified FID doesn't exist"));
         if (const int code = fddprocessfiddomains(logicalSwitch, &distribution, flags))
-            refuseCode(request, code);
+            request.refuse(aclError(code, otherFailure));
         return logicalSwitch;
     }
     const int code =
         destination.domains.empty() ? 0 : fddprocessdistdomains(destination.domains.c_str(), &distribution, flags);
     if (code == ACL_NO_CAPABLE_DOMAIN)
-        refuseSecurity(request, code, "All domains in the fabric do not support policy distribution.");
+        request.refuse(securityError(code, "All domains in the fabric do not support policy distribution."));
     if (code == ACL_NO_MEMORY)
-        refuseSecurity(request, code, "Internal Error");
+        request.refuse(securityError(code, "Internal Error"));
     if (code < 0)
-        refuseCode(request, code);
+        request.refuse(aclError(code, otherFailure));
     return -1;
 }
 
@@ -107,8 +104,8 @@ std::vector<DistChassis> chassisOf(const ObjectRequest& request, int fabricId, c
     const int code = fddGetFabInfo(&entries, fabricId, &distribution);
     const Allocated<DistChassis> owner(entries);
     if (code != 0 || !entries)
-        refuseSecurity(request, code != 0 ? code : -1,
-                       "Fabric Information is not available right now. Please try later");
+        request.refuse(
+            securityError(code != 0 ? code : -1, "Fabric Information is not available right now. Please try later"));
     std::vector<DistChassis> all(entries, entries + distribution.listedDomains().size());
 
     int state = -1;
@@ -123,19 +120,19 @@ std::vector<DistChassis> distribute(const ObjectRequest& request, bool virtualFa
 {
     if (inAccessGatewayMode()) {
         constexpr char notHere[] = "ChassisDistribute Not supported in AG mode";
-        refuseAloud(request, libraryError(MOX_NOT_SUPPORTED, notHere), notHere);
+        refuseSaying(request, MOX_NOT_SUPPORTED, notHere);
     }
     const auto destination = readDestination(request, virtualFabrics);
     if (fddGetDBType("IPFILTER") != DIST_IP_FILTERS)
-        refuseCode(request, ACL_NOT_OF_CHASSIS);
+        request.refuse(aclError(ACL_NOT_OF_CHASSIS, otherFailure));
 
     Distribution wanted;
     wanted.databases[wanted.databaseCount++] = DIST_IP_FILTERS;
     const int logicalSwitch = addDomains(request, destination, wanted);
     if (const int code = fddprocesschassisAcceptDist(&wanted, logicalSwitch, flagByte(*request.session)))
-        refuseCode(request, code);
+        request.refuse(aclError(code, otherFailure));
     if (wanted.listedDatabases().empty() || wanted.listedDomains().empty())
-        refuseAloud(request, invalidInput);
+        refuseSaying(request, MOX_INVALID_PARAMETER, invalidInput);
 
     auto all = chassisOf(request, destination.fabricId, wanted);
     DistRequest sent{};
@@ -145,7 +142,8 @@ std::vector<DistChassis> distribute(const ObjectRequest& request, bool virtualFa
         if (chassis.capabilities != 0)
             sent.domains[sent.domainCount++] = chassis.domain;
     if (const int code = chassisDistribute(&sent, logicalSwitch))
-        refuseSecurity(request, code, format("ChassisDistribute operation failed. %s", textOr(aclMapError(code), "")));
+        request.refuse(
+            securityError(code, format("ChassisDistribute operation failed. %s", textOr(aclMapError(code), ""))));
     return all;
 }
 
@@ -176,7 +174,8 @@ MOX_Result mox::mox_ChassisDistributeSecurityPolicy(MOX_Session* session, const 
                                    .match = Match::Exact,
                                    .foreignText = "Not an instance of Zorvant_ChassisDistribute class",
                                    .foreignOpcode = MOX_OP_EXTRINSIC,
-                                   .ifNull = IfNull::Stop};
+                                   .ifNull = IfNull::Stop,
+                                   .opcode = MOX_OP_SET};
     const bool virtualFabrics = VF_ENABLED();
     geps_2env();
     InstanceList results;

@@ -25,7 +25,7 @@ struct Database {
 
 std::string actionOf(const ObjectRequest& request)
 {
-    return neededText(request, ZORVANT_IPFILTERCONFIG_ACTION_ID, MOX_MISSING_KEY, "Missing action property");
+    return std::string(request.requiredText(ZORVANT_IPFILTERCONFIG_ACTION_ID, "Missing action property"));
 }
 
 // The entries of the property, or nothing if the request lacks it. An empty list arrives as one entry without id and
@@ -205,7 +205,7 @@ void distribute(const ObjectRequest& request, const Database& database)
 
 MOX_Result mox::mox_GetIPFilterConfigInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const auto request = requestOf(session, instance, MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto action = actionOf(request);
     const Database database(*instance);
     MapEntry entry;
@@ -226,7 +226,7 @@ MOX_Result mox::mox_GetIPFilterConfigInstance(MOX_Session* session, const uint8_
 
 MOX_Result mox::mox_SetIPFilterConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const auto request = requestOf(session, instance, MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     requireControl(request, targetWwn);
     const auto action = actionOf(request);
     const Database database(*instance);

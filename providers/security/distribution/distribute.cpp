@@ -129,10 +129,7 @@ int mox_aclDistribute(const Distribution& request, Status& status)
     return outcome.code;
 }
 
-[[noreturn]] void refuseCode(const ObjectRequest& request, int code)
-{
-    refuseAs(request, MOX_OP_SET, aclError(code, "distribute failed"));
-}
+constexpr char otherFailure[] = "distribute failed";
 
 void readDatabases(const ObjectRequest& request, const MOX_Property& given, Distribution& distribution)
 {
@@ -142,23 +139,23 @@ void readDatabases(const ObjectRequest& request, const MOX_Property& given, Dist
     for (const auto& entry : listedEntries(given)) {
         const auto word = valueOfWord(databases, textOfEntry(entry));
         if (idOfEntry(entry) != "type" || !word)
-            refuseInput(request);
+            request.refuse(MOX_INVALID_PARAMETER, invalidInput);
         words.push_back(*word);
     }
     const auto list = joinListWithin(words, longestPolicyList, ";");
     if (!list)
-        refuseInput(request);
+        request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     if (const int code = fddprocessdistpolicies(list->c_str(), &distribution, flagByte(*request.session)))
-        refuseCode(request, code);
+        request.refuse(aclError(code, otherFailure));
 }
 
 std::string readDestinations(const ObjectRequest& request, const MOX_Property& given)
 {
     for (const auto& entry : mapsOf(given))
         if (idOfEntry(entry) != "name" || textOfEntry(entry).empty() || contains(textOfEntry(entry), ";"))
-            refuseInput(request);
+            request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     if (isEmptyList(given))
-        refuseInput(request);
+        request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     return joinList(listedTexts(given), ";");
 }
 
@@ -173,25 +170,25 @@ void distribute(const ObjectRequest& request, Status& status)
             destinations = readDestinations(request, *given);
     }
     if (!find(request.instance, ZORVANT_DISTRIBUTE_POLICYTYPES_ID) || destinations.empty())
-        refuseInput(request);
+        request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     if (const int code = fddprocessdistdomains(destinations.c_str(), &distribution, flagByte(*request.session));
         code < 0)
-        refuseCode(request, code);
+        request.refuse(aclError(code, otherFailure));
 
     const auto databases = distribution.listedDatabases();
     const bool isForGateways = databases.size() == 1 && databases[0] == DIST_PASSWORDS;
     if (databases.empty() ||
         (distribution.listedDomains().empty() && !(isForGateways && !distribution.listedGateways().empty())))
-        refuseInput(request);
+        request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     const bool isOnlyFcs = databases.size() == 1 && databases[0] == DIST_FCS;
     if (!isOnlyFcs && aclValidFCSRule(FCS_DISTRIBUTE, 0) != 0)
-        refuseCode(request, ACL_FCS_FORBIDS);
+        request.refuse(aclError(ACL_FCS_FORBIDS, otherFailure));
 
     const int code = mox_aclDistribute(distribution, status);
     if (code == ACL_NO_MEMORY)
-        refuseAs(request, MOX_OP_SET, libraryError(MOX_NO_RESOURCES, "Distribute - Memory Allocation Error."));
+        request.refuse(MOX_NO_RESOURCES, "Distribute - Memory Allocation Error.");
     if (code != 0)
-        refuseCode(request, code);
+        request.refuse(aclError(code, otherFailure));
 }
 
 } // namespace
@@ -202,12 +199,12 @@ MOX_Result mox::mox_DistributeSecurityPolicy(MOX_Session* session, const uint8_t
                                    .match = Match::Exact,
                                    .foreignText = "Not an instance of Zorvant_Distribute class",
                                    .foreignOpcode = MOX_OP_EXTRINSIC,
-                                   .ifNull = IfNull::Stop};
+                                   .ifNull = IfNull::Stop,
+                                   .opcode = MOX_OP_SET};
     if (inAccessGatewayMode()) {
         constexpr char notHere[] = "Distribute Not supported in AG mode";
-        forEachInput(session, operation, inputs, [&](const ObjectRequest& request) {
-            refuseAs(request, MOX_OP_SET, libraryError(MOX_NOT_SUPPORTED, notHere));
-        });
+        forEachInput(session, operation, inputs,
+                     [&](const ObjectRequest& request) { request.refuse(MOX_NOT_SUPPORTED, notHere); });
         return failure(MOX_SUCCESS, notHere);
     }
     geps_2env();

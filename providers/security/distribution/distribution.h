@@ -41,22 +41,11 @@ inline std::string withoutSpaces(const std::string& text)
     return stripped.c_str();
 }
 
-// Refusals for methods whose result has no text.
-[[noreturn]] inline void refuseInput(const ObjectRequest& request, std::string_view text = invalidInput)
-{
-    refuseAs(request, MOX_OP_SET, libraryError(MOX_INVALID_PARAMETER, text));
-}
-
-[[noreturn]] inline void refuseSecurity(const ObjectRequest& request, int code, std::string_view text)
-{
-    refuseAs(request, MOX_OP_SET, securityError(code, text));
-}
-
 // In a fabric with an FCS policy, only the primary FCS switch may change the distribution settings.
 inline void requirePrimaryServer(const ObjectRequest& request)
 {
     if (aclIsFCSPolicyPresent() && secValidFCSRule(FCS_CONFIGURE_DISTRIBUTION) != 0)
-        refuseAloud(request, "Can only execute this command on the Primary FCS switch.");
+        refuseSaying(request, MOX_INVALID_PARAMETER, "Can only execute this command on the Primary FCS switch.");
 }
 
 // Returns nothing when the policy cannot be read.

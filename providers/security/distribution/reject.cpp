@@ -62,7 +62,7 @@ MOX_Result mox::mox_EnumerateACLRejectInstanceKeys(MOX_Session* session, const M
 
 MOX_Result mox::mox_GetACLRejectInstance(MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance)
 {
-    const auto request = requestOf(session, instance, MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     requireThisSwitch(request, targetWwn);
     if (auto* asked = find(*instance, ZORVANT_ACLREJECT_DISTRIBUTION_ID)) {
         std::vector<MapEntry> entries;
@@ -80,7 +80,7 @@ MOX_Result mox::mox_GetACLRejectInstance(MOX_Session* session, const uint8_t* ta
 MOX_Result mox::mox_SetACLRejectInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
     constexpr int32_t notInSecureMode = 0xff1004;
-    const auto request = requestOf(session, instance, MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     if (secAmISecure())
         refuseObject(request, notInSecureMode, "Cannot modify distribution parameters when security is enabled..");
     requireThisSwitch(request, targetWwn);

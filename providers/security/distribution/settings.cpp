@@ -99,16 +99,16 @@ RequestedPolicy readPolicy(const ObjectRequest& request, const MOX_Property& giv
     // An empty list clears the policy, so an empty list of anything but types is refused.
     const auto firstId = mapsOf(given).empty() ? "" : idOfEntry(mapsOf(given)[0]);
     if (isEmptyList(given) && !firstId.empty() && firstId != "type")
-        refuseAloud(request, invalidInput);
+        refuseSaying(request, MOX_INVALID_PARAMETER, invalidInput);
 
     RequestedPolicy requested;
     bool clears = false;
     for (const auto& entry : listedEntries(given)) {
         if (idOfEntry(entry) != "type")
-            refuseAloud(request, invalidInput);
+            refuseSaying(request, MOX_INVALID_PARAMETER, invalidInput);
         const bool isClear = textOfEntry(entry) == "clear";
         if (clears || (isClear && !requested.entries.empty()))
-            refuseInput(request, "\"clear\" cannot be combined with policies");
+            request.refuse(MOX_INVALID_PARAMETER, "\"clear\" cannot be combined with policies");
         if (isClear)
             clears = true;
         else if (const auto stored = valueOfWord(fabricWideEntries, textOfEntry(entry)))
@@ -125,18 +125,19 @@ void setFabricWide(const ObjectRequest& request)
     const auto requested = given ? readPolicy(request, *given) : RequestedPolicy{};
     requirePrimaryServer(request);
     if (!requested.isValid)
-        refuseAloud(request, "Invalid input parameters, Enter a valid format [e.g : strict-scc]");
+        refuseSaying(request, MOX_INVALID_PARAMETER,
+                     "Invalid input parameters, Enter a valid format [e.g : strict-scc]");
     if (!given)
-        refuseAloud(request, invalidInput);
+        refuseSaying(request, MOX_INVALID_PARAMETER, invalidInput);
 
     const auto text = joinListWithin(requested.entries, longestPolicyList - 1, ";");
     const int code = text ? fddSetFabwide(withoutSpaces(*text).c_str()) : ACL_BAD_FABRIC_WIDE;
     if (code == ACL_BAD_FABRIC_WIDE)
-        refuseSecurity(request, code,
-                       "The Valid Policies are : strict/tolerant-scc/dcc/fcs. Please enter a policy only once. The "
-                       "Valid Strict Indicator is 'strict'");
+        request.refuse(securityError(
+            code, "The Valid Policies are : strict/tolerant-scc/dcc/fcs. Please enter a policy only once. The "
+                  "Valid Strict Indicator is 'strict'"));
     if (code != 0 && code != ACL_NOT_PRIMARY)
-        refuseAloud(request, securityError(code, textOr(fddMapFabwide(code), "Error returned")), "Error returned");
+        refuseSaying(request, securityError(code, textOr(fddMapFabwide(code), "Error returned")), "Error returned");
 }
 
 } // namespace
@@ -147,7 +148,7 @@ std::optional<std::string> mox::policy::readFabricWidePolicy()
     if (configGet(fabricWidePolicyKey, CONFIG_STRING, &stored) != 0)
         return std::nullopt;
     const Allocated<char> text(stored.text);
-    return textOr(text.get(), "");
+    return std::string(orEmpty(text.get()));
 }
 
 MOX_Result mox::mox_GetPolicyDistCfgInstances(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
@@ -169,11 +170,11 @@ MOX_Result mox::mox_EnumeratePolicyDistCfgInstances(MOX_Session* session, const 
 
 MOX_Result mox::mox_SetPolicyDistCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const auto request = requestOf(session, instance, MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     geps_2env();
     const ChildSection children;
     if (const int code = rbac_init(RBAC_OF_LIBRARY))
-        refuseAloud(request, securityError(code, "rbac_init failed"), "rbac_init failed.");
+        refuseSaying(request, securityError(code, "rbac_init failed"), "rbac_init failed.");
 
     const bool isGateway = inAccessGatewayMode();
     std::vector<std::string> names[2]; // to reject, to accept
@@ -183,7 +184,7 @@ MOX_Result mox::mox_SetPolicyDistCfgInstance(MOX_Session* session, MOX_Instance*
         if (index < 0 || index >= std::ssize(databases))
             continue;
         if (isGateway && databases[index].value != DIST_PASSWORDS)
-            refuseAloud(request, "Invalid attribute in the request");
+            refuseSaying(request, MOX_INVALID_PARAMETER, "Invalid attribute in the request");
         if (const auto accept = valueOfWord(permissions, textOf(*given)))
             names[*accept].push_back(databases[index].word);
         else
@@ -191,7 +192,7 @@ MOX_Result mox::mox_SetPolicyDistCfgInstance(MOX_Session* session, MOX_Instance*
     }
     requirePrimaryServer(request);
     if (!isValid)
-        refuseAloud(request, invalidInput);
+        refuseSaying(request, MOX_INVALID_PARAMETER, invalidInput);
 
     for (const int accept : {1, 0}) {
         const int code = names[accept].empty() ? 0 : fabwideDoconfigureDist(joinList(names[accept], ";"), accept);
@@ -206,7 +207,8 @@ MOX_Result mox::mox_FabricWidePolicyDistribute(MOX_Session* session, const uint8
     constexpr MethodObjects inputs{.className = "Zorvant_FabricWidePolicyDistribute",
                                    .foreignText = "Not an instance of Zorvant_FabricWidePolicyDistribute class",
                                    .foreignOpcode = MOX_OP_EXTRINSIC,
-                                   .ifNull = IfNull::Stop};
+                                   .ifNull = IfNull::Stop,
+                                   .opcode = MOX_OP_SET};
     geps_2env();
     return serveInputs(session, operation, inputs, setFabricWide).result;
 }

@@ -210,7 +210,7 @@ std::string policyToChange(const ObjectRequest& request, const uint8_t* targetWw
 
 MOX_Result mox::mox_GetIPFilterPolicyInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const auto request = requestOf(session, instance, MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     mox_fillIpfPolicyInstance(*instance, readPolicy(request, mox_getPolicyName(request)));
     return success();
 }
@@ -229,7 +229,7 @@ MOX_Result mox::mox_EnumerateIPFilterPolicyInstanceKeys(MOX_Session* session, co
 
 MOX_Result mox::mox_CreateIPFilterPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const auto request = requestOf(session, instance, MOX_OP_CREATE);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     requireControl(request, targetWwn);
     const auto name = mox_getPolicyName(request);
     const int version = requestedVersion(request, Match::LeadingAnyCase);
@@ -239,7 +239,7 @@ MOX_Result mox::mox_CreateIPFilterPolicyInstance(MOX_Session* session, MOX_Insta
 
 MOX_Result mox::mox_DeleteIPFilterPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const auto request = requestOf(session, instance, MOX_OP_DELETE);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     requireControl(request, targetWwn);
     checkFilter(request, ipfPolicyDelete(mox_getPolicyName(request).c_str()), "ipfPolicyDelete");
     return success();
@@ -247,11 +247,10 @@ MOX_Result mox::mox_DeleteIPFilterPolicyInstance(MOX_Session* session, MOX_Insta
 
 MOX_Result mox::mox_SetIPFilterPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const auto request = requestOf(session, instance, MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     requireControl(request, targetWwn);
     const auto name = mox_getPolicyName(request);
-    const auto action =
-        neededText(request, ZORVANT_IPFILTERPOLICY_ACTION_ID, MOX_MISSING_KEY, "Missing action property");
+    const auto action = request.requiredText(ZORVANT_IPFILTERPOLICY_ACTION_ID, "Missing action property");
 
     if (beginsWith(action, "clone")) {
         mox_cloneIPFilterPolicy(request, name);
@@ -273,7 +272,7 @@ MOX_Result mox::mox_EnumerateIPFilterPolicyAssociatedInstances(MOX_Session* sess
                                                                const MOX_ClassId* associated, MOX_Instance* instance,
                                                                MOX_InstanceList* out)
 {
-    const auto request = requestOf(session, instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
+    const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
     ListBuilder list(session, &ZORVANT_IPFILTERRULE_ID, out);
     requireRules(request, *associated);
     std::vector<IpfRule> rules;
@@ -288,7 +287,7 @@ MOX_Result mox::mox_CreateIPFilterPolicyAssociatedInstances(MOX_Session* session
                                                             MOX_InstanceList rules)
 {
     constexpr int32_t opcode = MOX_OP_CREATE_ASSOCIATED_INSTANCES;
-    const auto name = policyToChange(requestOf(session, instance, opcode), targetWwn, associated);
+    const auto name = policyToChange({session, *instance, opcode}, targetWwn, associated);
     for (int number = 0; rules && *rules; ++rules) {
         const ObjectRequest request(session, **rules, opcode);
         const IpfRule rule = mox_ValidateIPFilterRuleInstance(request, number);
@@ -302,7 +301,7 @@ MOX_Result mox::mox_DeleteIPFilterPolicyAssociatedInstances(MOX_Session* session
                                                             MOX_InstanceList rules)
 {
     constexpr int32_t opcode = MOX_OP_DELETE_ASSOCIATED_INSTANCES;
-    const auto name = policyToChange(requestOf(session, instance, opcode), targetWwn, associated);
+    const auto name = policyToChange({session, *instance, opcode}, targetWwn, associated);
     std::vector<std::pair<int64_t, MOX_Instance*>> asked;
     for (; rules && *rules; ++rules) {
         const auto number = findInteger(**rules, ZORVANT_IPFILTERRULE_RULENUMBER_ID);

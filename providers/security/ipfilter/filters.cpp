@@ -123,14 +123,13 @@ std::string filterName(const ObjectRequest& request, std::string_view name)
 
 std::string mox_getPolicyName(const ObjectRequest& request)
 {
-    return filterName(
-        request, neededText(request, ZORVANT_IPFILTERPOLICY_NAME_ID, MOX_MISSING_KEY, "Missing key property: Name"));
+    return filterName(request, request.requiredText(ZORVANT_IPFILTERPOLICY_NAME_ID, "Missing key property: Name"));
 }
 
 int requestedVersion(const ObjectRequest& request, Match match)
 {
     const auto text =
-        neededText(request, ZORVANT_IPFILTERPOLICY_TYPE_ID, MOX_FAILED, "Missing Type property for policy create");
+        request.requiredText(ZORVANT_IPFILTERPOLICY_TYPE_ID, "Missing Type property for policy create", MOX_FAILED);
     const auto version = valueOfWord(ipVersions, text, match);
     if (!version)
         request.refuse(MOX_INVALID_PARAMETER, "Type can be either ipv4 or ipv6 only");

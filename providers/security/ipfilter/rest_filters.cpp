@@ -122,7 +122,7 @@ int32_t initIPFilterPolicyCfg()
 
 MOX_Result mox::mox_GetIPFilterPolicyCfgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const auto request = requestOf(session, instance, MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const std::shared_lock lock(ipfpcfg_rwlock);
     mox_fillIPFilterPolicyInstance(*instance, readPolicy(request, mox_getPolicyName(request)));
     return success();
@@ -143,18 +143,17 @@ MOX_Result mox::mox_EnumerateIPFilterPolicyCfgInstances(MOX_Session* session, co
 
 MOX_Result mox::mox_SetIPFilterPolicyCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const auto request = requestOf(session, instance, MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     const std::lock_guard lock(ipfpcfg_rwlock);
     requireControl(request, targetWwn);
     refuseOtherProperties(request, {IPFILTERPOLICYCFG_NAME, IPFILTERPOLICYCFG_ACTION, IPFILTERPOLICYCFG_ACTIONPARAM});
     const auto name = mox_getPolicyName(request);
-    const auto action =
-        neededText(request, ZORVANT_IPFILTERPOLICYCFG_ACTION_ID, MOX_MISSING_KEY, "Missing action property");
+    const auto action = request.requiredText(ZORVANT_IPFILTERPOLICYCFG_ACTION_ID, "Missing action property");
 
     FilterTransaction transaction(request);
     if (matchesWord(action, "clone", Match::AnyCase)) {
-        const auto copy = filterName(request, neededText(request, ZORVANT_IPFILTERPOLICYCFG_ACTIONPARAM_ID,
-                                                         MOX_MISSING_KEY, "Missing destination name."));
+        const auto copy = filterName(
+            request, request.requiredText(ZORVANT_IPFILTERPOLICYCFG_ACTIONPARAM_ID, "Missing destination name."));
         const int code = ipfPolicyClone(copy.c_str(), name.c_str());
         if (code == IPF_NOTHING_TO_CLONE)
             return success();
@@ -173,7 +172,7 @@ MOX_Result mox::mox_SetIPFilterPolicyCfgInstance(MOX_Session* session, MOX_Insta
 MOX_Result mox::mox_CreateIPFilterPolicyCfgInstance(MOX_Session* session, MOX_Instance* instance,
                                                     const uint8_t* targetWwn)
 {
-    const auto request = requestOf(session, instance, MOX_OP_CREATE);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     const std::lock_guard lock(ipfpcfg_rwlock);
     requireControl(request, targetWwn);
     refuseOtherProperties(request, {IPFILTERPOLICYCFG_NAME, IPFILTERPOLICYCFG_TYPE});
@@ -189,7 +188,7 @@ MOX_Result mox::mox_CreateIPFilterPolicyCfgInstance(MOX_Session* session, MOX_In
 MOX_Result mox::mox_DeleteIPFilterPolicyCfgInstance(MOX_Session* session, MOX_Instance* instance,
                                                     const uint8_t* targetWwn)
 {
-    const auto request = requestOf(session, instance, MOX_OP_DELETE);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const std::lock_guard lock(ipfpcfg_rwlock);
     requireControl(request, targetWwn);
     refuseOtherProperties(request, {IPFILTERPOLICYCFG_NAME});
@@ -203,7 +202,7 @@ MOX_Result mox::mox_DeleteIPFilterPolicyCfgInstance(MOX_Session* session, MOX_In
 
 MOX_Result mox::mox_GetIPFilterRuleCfgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const auto request = requestOf(session, instance, MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto name = mox_getPolicyName(request);
     const int number = mox_getRuleNo(request);
     const IpfPolicy record = readPolicy(request, name);
@@ -236,7 +235,7 @@ MOX_Result mox::mox_EnumerateIPFilterRuleCfgInstances(MOX_Session* session, cons
 MOX_Result mox::mox_CreateIPFilterRuleCfgInstance(MOX_Session* session, MOX_Instance* instance,
                                                   const uint8_t* targetWwn)
 {
-    const auto request = requestOf(session, instance, MOX_OP_CREATE);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     requireControl(request, targetWwn);
     const IpfPolicy record = readPolicy(request, mox_getPolicyName(request));
     const int number = mox_getRuleNo(request);
@@ -251,7 +250,7 @@ MOX_Result mox::mox_CreateIPFilterRuleCfgInstance(MOX_Session* session, MOX_Inst
 MOX_Result mox::mox_DeleteIPFilterRuleCfgInstance(MOX_Session* session, MOX_Instance* instance,
                                                   const uint8_t* targetWwn)
 {
-    const auto request = requestOf(session, instance, MOX_OP_DELETE);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     requireControl(request, targetWwn);
     refuseOtherProperties(request, {IPFILTERRULECFG_NAME, IPFILTERRULECFG_RULENUMBER});
     const IpfPolicy record = readPolicy(request, mox_getPolicyName(request));
