@@ -3,6 +3,7 @@
 
 #include "core/kit/provider.h"
 #include "platform/allocated.h"
+#include "platform/application_error.h"
 #include "tarix/ficu.h"
 #include "tarix/ficu_cup.h"
 
@@ -10,9 +11,7 @@ namespace mox {
 
 inline mox_obj_err_t ficonError(int32_t code, std::string_view text)
 {
-    auto error = platformError(code, text, MOX_ERROR, MOX_AREA_FICON);
-    error.library = {};
-    return error;
+    return serviceError(code, text, MOX_AREA_FICON);
 }
 
 inline mox_obj_err_t fmsModeIsOff()

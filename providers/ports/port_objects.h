@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/kit/required.h"
+#include "platform/application_error.h"
 #include "platform/ports/slot_port_text.h"
 #include "platform/ports/ports.h"
 #include "platform/switch/system_name.h"
@@ -38,12 +39,6 @@ inline bool actsAsFPort(const PortRecord& record)
 {
     const bool followsMaster = record.kind & PortRecord::F_TRUNK_MEMBER && !(record.kind & PortRecord::F_TRUNK_MASTER);
     return record.kind & PortRecord::F_PORT && !followsMaster && !(record.flags & PortRecord::NOT_F_PORT);
-}
-
-// An error record for a code of the port service, positive or negative.
-inline mox_obj_err_t portFailure(int code, std::string_view text)
-{
-    return platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT);
 }
 
 inline SlotPort placeOf(int32_t port)

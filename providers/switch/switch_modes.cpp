@@ -17,7 +17,7 @@ namespace {
 void setPersistentPids(SwitchSet& set)
 {
     if (const auto status = changePersistentPidMode(set.integer() != 0); status.failed())
-        set.report(platformError(status.code, status.text, MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+        set.report(portFailure(status.code, status.text));
 }
 
 void setSuspension(SwitchSet& set)

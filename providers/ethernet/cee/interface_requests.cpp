@@ -22,13 +22,6 @@ EthernetReply changeLldp(const std::string& interface, LldpCommand command, std:
 
 } // namespace
 
-mox_obj_err_t serviceError(int32_t code, std::string_view text, int32_t area)
-{
-    auto error = platformError(code, text, MOX_ERROR, area);
-    error.library = {};
-    return error;
-}
-
 EthernetReply askAboutInterface(const std::string& interface, LldpSubject subject)
 {
     auto request = EthernetMessages::lldpQuery.record();

@@ -5,12 +5,10 @@
 
 #include <mox/instance.h>
 
+#include "platform/application_error.h"
 #include "platform/ethernet_request.h"
 
 namespace mox::inline cee {
-
-// An error record with the code of a service. Its half for this library's own errors is all zeros.
-mox_obj_err_t serviceError(int32_t code, std::string_view text, int32_t area);
 
 // ---- LLDP
 

@@ -18,11 +18,6 @@ constexpr const char* backendFailed = "IPC call to backend failed";
 struct InterfaceSet : PropertySet {
     using PropertySet::PropertySet;
 
-    void reportPort(int code, std::string_view text)
-    {
-        report(platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT));
-    }
-
     int32_t port = -1;
     std::string name;
 
@@ -47,7 +42,7 @@ void setSpeed(InterfaceSet& set)
         fail(MOX_INVALID_PARAMETER, "Valid speed for breakout enable mode is 10G and 25G");
     PortConfigText message{};
     if (const int code = portCfgSetEthSpeed(set.port, speed->code, 0, &message, 1); code < 0)
-        set.reportPort(code, *message.text ? textOfField(message.text) : "Speed change failed");
+        set.report(portFailure(code, *message.text ? textOfField(message.text) : "Speed change failed"));
 }
 
 void setPortState(InterfaceSet& set)
@@ -62,7 +57,7 @@ void setEnabled(InterfaceSet& set)
     const bool enable = set.integer() == 1;
     if (const int code =
             enable ? fportDoEnable(switchHandle(), set.port, 0) : fportDoDisable(switchHandle(), set.port, 2, 0))
-        set.reportPort(code, enable ? "port enable failed" : "port disable failed");
+        set.report(portFailure(code, enable ? "port enable failed" : "port disable failed"));
 }
 
 void setPersistentlyEnabled(InterfaceSet& set)
@@ -75,7 +70,7 @@ void setPersistentlyEnabled(InterfaceSet& set)
     if (code != 0 && enable)
         set.report(libraryError(code, "Persistent Enable failed"));
     else if (code != 0)
-        set.reportPort(code, "Persistent Disable failed");
+        set.report(portFailure(code, "Persistent Disable failed"));
 }
 
 void setBreakout(InterfaceSet& set)
@@ -83,7 +78,7 @@ void setBreakout(InterfaceSet& set)
     for (const auto step : {fportValidateBreakoutPort, fportBreakoutPort}) {
         char text[640]{};
         if (const int code = step(switchHandle(), set.port, static_cast<int>(set.integer()), text, sizeof text))
-            return set.reportPort(code, textOfField(text));
+            return set.report(portFailure(code, textOfField(text)));
     }
 }
 

@@ -6,6 +6,7 @@
 
 #include "core/kit/enumeration.h"
 #include "platform/allocated.h"
+#include "platform/application_error.h"
 #include "platform/ports/gige_ports.h"
 #include "platform/ports/slot_port_text.h"
 #include "providers/common/slot_port_keys.h"
@@ -24,11 +25,6 @@ void requireExtensionForRest(const MOX_Session*);
 void mox_LogAndAddMoxError(const ObjectRequest&, int32_t code, const std::string& text);
 void mox_LogAndAddVyxError(const ObjectRequest&, int32_t code, const std::string& text);
 mox_obj_err_t extensionError(int32_t code, std::string_view text);
-
-inline mox_obj_err_t portServiceError(int32_t code, std::string_view text)
-{
-    return platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT);
-}
 
 // Ends the call with success, after an error has been reported on the object.
 [[noreturn]] void endRequest();

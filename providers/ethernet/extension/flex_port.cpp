@@ -149,7 +149,6 @@ MOX_Result mox::mox_SetPortTypeInstance(MOX_Session* session, MOX_Instance* inst
         return failure(MOX_INVALID_PARAMETER, "Invalid protocol");
     char message[640]{};
     if (const int code = fportFlexPort(switchHandle(), port.number, *mode, message, sizeof message))
-        addPropertyError(session, *instance, ZORVANT_FLEXPORT_PROTOCOL_ID,
-                         portServiceError(code, textOfField(message)));
+        addPropertyError(session, *instance, ZORVANT_FLEXPORT_PROTOCOL_ID, portFailure(code, textOfField(message)));
     return success();
 }

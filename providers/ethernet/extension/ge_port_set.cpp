@@ -120,10 +120,10 @@ void resetToDefaults(GePortSet& set)
     if (!set.integer())
         return;
     if (ucid_delete_port_from_lag(set.port.slot, set.port.port, set.port.index) != 0)
-        return set.report(portServiceError(-1, "PortCfgdefault: lag member-port removal failed"));
+        return set.report(portFailure(-1, "PortCfgdefault: lag member-port removal failed"));
     PortConfigText message{};
     if (portCfgDefault(set.port.index, &message, 1, 0, 1, 0) != 0)
-        set.report(portServiceError(-1, textOfField(message.text)));
+        set.report(portFailure(-1, textOfField(message.text)));
 }
 
 void refuseReadOnly(GePortSet& set)
@@ -135,7 +135,7 @@ void refuseReadOnly(GePortSet& set)
 void setMode(GePortSet& set)
 {
     if (set.text() != noMode)
-        addObjectError(set.session, set.instance, portServiceError(MOX_NOT_SUPPORTED, "Operation not supported"));
+        addObjectError(set.session, set.instance, portFailure(MOX_NOT_SUPPORTED, "Operation not supported"));
 }
 
 // ---- The extension manager's settings
@@ -185,7 +185,7 @@ EsmSpeed presentSpeed(const GePortSet& set)
 void requestSpeed(GePortSet& set, const GePortSpeed* speed, const char* refusal)
 {
     if (speed == std::end(gePortSpeeds)) {
-        set.report(portServiceError(-1, refusal));
+        set.report(portFailure(-1, refusal));
         return set.stop();
     }
     // A client may change one of the two properties, and send the other as it was.
@@ -350,7 +350,7 @@ void prepare(GePortSet& set, const uint8_t* targetWwn)
         refuseObject(set, libraryError(MOX_NOT_AUTHORIZED, "input parameters failed ad check."));
     uint32_t capabilities[2]{};
     if (const int code = fportGetGeCapBm(switchHandle(), set.port.index, capabilities); code < 0)
-        refuseObject(set, portServiceError(code, "Could not get port GE capability"));
+        refuseObject(set, portFailure(code, "Could not get port GE capability"));
     if (const auto validation = mox_property_validate_v2(*set.session, set.instance, set.pairs); failed(validation))
         set.refuse(validation.code, validation.text);
     set.modified = std::ranges::any_of(set.pairs, [](const auto& pair) { return pair.valueInt >= 0; });

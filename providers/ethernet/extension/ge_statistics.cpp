@@ -119,7 +119,7 @@ void clearCounters(const ObjectRequest& request, int32_t port, int64_t value)
                                               "the value of this attribute to 1 to reset port statistics.");
     if (value != 0 && portClrStatsAudit(port, ofGePort) < 0)
         addPropertyError(request.session, request.instance, ZORVANT_GIGESTATS_CLEARSTATS_ID,
-                         portServiceError(-1, "Clearing statistics failed"));
+                         portFailure(-1, "Clearing statistics failed"));
 }
 
 } // namespace
@@ -144,10 +144,10 @@ MOX_Result mox::mox_GetGigEStatsInstance(MOX_Session* session, const uint8_t*, M
     const GigePort port = requestedGePort({session, *instance, MOX_OP_GET}, keys);
     const auto counters = readCounters();
     if (counters.empty())
-        addObjectError(session, *instance, portServiceError(MOX_NOT_FOUND, noStatistics));
+        addObjectError(session, *instance, portFailure(MOX_NOT_FOUND, noStatistics));
     else if (!counters.contains(port.index))
         addObjectError(session, *instance,
-                       portServiceError(portNotListed, "Unable to retrieve GIGE stats information for the port"));
+                       portFailure(portNotListed, "Unable to retrieve GIGE stats information for the port"));
     else
         mox_AddGigEStatsInstance(session, *instance, counters.at(port.index));
     return success();

@@ -1,4 +1,5 @@
 // Zorvant_PhantomPort: a port of a phantom domain, and what is attached to it.
+#include "platform/application_error.h"
 #include "platform/ports/ports.h"
 #include "providers/fcr/phantoms/phantoms.h"
 #include "tarix/trunk.h"
@@ -41,7 +42,7 @@ void getTrunkMaster(PortGet& get)
 {
     const int master = fportGetTMaster(switchHandle(), get.from.localPort);
     if (master < 0)
-        return get.report(platformError(master, "portGetTMaster failed", MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+        return get.report(portFailure(master, "portGetTMaster failed"));
     get.value(master);
 }
 
@@ -49,7 +50,7 @@ void getTrunkable(PortGet& get)
 {
     const int answer = fportTrunkable(switchHandle(), get.from.localPort);
     if (answer < 0)
-        return get.report(platformError(answer, "Failed to get port capability", MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+        return get.report(portFailure(answer, "Failed to get port capability"));
     get.value(answer != 0);
 }
 

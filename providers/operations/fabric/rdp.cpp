@@ -2,6 +2,7 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
+#include "platform/application_error.h"
 #include "platform/ports/ports.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/words.h"
@@ -166,8 +167,7 @@ MOX_Result mox::mox_GetRDPInstance(MOX_Session* session, const uint8_t*, MOX_Ins
     if (!isFresh)
         refuseObject(request, MOX_MISSING_KEY, "Invalid mapId");
     if (const int32_t code = *isFresh ? fportGetPeerInfoDirect(switchHandle(), port) : 0)
-        refuseProperty(request, ZORVANT_RDP_RDPOPTION_ID,
-                       platformError(code, "PEER information is unavailable", MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+        refuseProperty(request, ZORVANT_RDP_RDPOPTION_ID, portFailure(code, "PEER information is unavailable"));
     mox_printRDPInfo(session, *instance, port);
     return success();
 }

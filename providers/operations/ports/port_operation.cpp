@@ -95,7 +95,7 @@ void resetStatistics(const Turn& turn)
 {
     const auto fail = [&](int32_t code, const char* text) {
         addPropertyError(turn.request.session, turn.failed.add(turn.request), ZORVANT_PORTOPERATION_PORTNAME_ID,
-                         platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+                         portFailure(code, text));
     };
     if (const int32_t code = portClrStatsAudit(turn.port, false))
         return fail(code, "Failed to reset port statistics");
