@@ -19,20 +19,22 @@ int32_t portLimit()
     return current ? std::min(current->gePorts, gePortLimit) : 0;
 }
 
-bool isMember(int32_t port)
-{
-    return portMap() && portMap()->ge[port] & PortMap::MEMBER;
-}
-
 } // namespace
+
+const GePortRecord* findGePort(int32_t port)
+{
+    if (port < 0 || port >= portLimit() || !portMap() || !(portMap()->ge[port] & PortMap::MEMBER))
+        return nullptr;
+    const auto& record = chassisRecords()->gePorts[port];
+    return record.flags & GePortRecord::VALID ? &record : nullptr;
+}
 
 std::vector<GigePort> gigePorts()
 {
     std::vector<GigePort> ports;
     for (int32_t index = 0; index < portLimit(); ++index) {
         GigePort port{index, -1, -1};
-        if (isMember(index) && chassisRecords()->gePorts[index].flags & GePortRecord::VALID &&
-            fgePortGetSlot(switchHandle(), index, &port.slot, nullptr, &port.port) != -1)
+        if (findGePort(index) && fgePortGetSlot(switchHandle(), index, &port.slot, nullptr, &port.port) != -1)
             ports.push_back(port);
     }
     return ports;

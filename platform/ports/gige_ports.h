@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/result.h"
+#include "tarix/records.h"
 
 namespace mox {
 
@@ -15,6 +16,9 @@ struct GigePort {
     int32_t slot;
     int32_t port; // within the slot
 };
+
+// Returns the record of a GE port, or NULL when there is none of this user port number in the logical switch.
+const GePortRecord* findGePort(int32_t port);
 
 // Returns the ports that exist and are enabled, sorted by index.
 std::vector<GigePort> gigePorts();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "platform/ports/gige_ports.h"
 #include "platform/result.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
@@ -39,13 +40,8 @@ bool isOnBladeWithoutXisl(int gePort)
 
 bool hasGePortsWithoutXisl()
 {
-    const auto* members = portMap();
-    const auto* record = switchRecord();
-    const int count = members && record ? std::min(record->gePorts, gePortLimit) : 0;
-    for (int port = 0; port < count; ++port) {
-        const bool isThere =
-            members->ge[port] & PortMap::MEMBER && chassisRecords()->gePorts[port].flags & GePortRecord::VALID;
-        if (isThere && isOnBladeWithoutXisl(port))
+    for (int port = 0; port < gePortLimit; ++port) {
+        if (findGePort(port) && isOnBladeWithoutXisl(port))
             return true;
     }
     return false;

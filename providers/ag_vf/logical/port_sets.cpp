@@ -4,6 +4,7 @@
 
 #include "core/cache/partition.h"
 #include "platform/guards.h"
+#include "platform/ports/gige_ports.h"
 #include "platform/ports/ports.h"
 #include "platform/text/numbers.h"
 #include "providers/ag_vf/logical/logical_switch.h"
@@ -167,11 +168,7 @@ std::optional<MOX_LsMembership> membersOf(int32_t logicalSwitch)
 
 bool isPresent(LsPortKind kind, int32_t port)
 {
-    if (kind == LS_FC_PORTS)
-        return usablePort(port) != nullptr;
-    const auto* current = switchRecord();
-    return current && port < std::min(current->gePorts, gePortLimit) && portMap()->ge[port] & PortMap::MEMBER &&
-           chassisRecords()->gePorts[port].flags & GePortRecord::VALID;
+    return kind == LS_FC_PORTS ? usablePort(port) != nullptr : findGePort(port) != nullptr;
 }
 
 bool mox_lsRequestHasOnlyMembers(const MOX_Instance& instance)

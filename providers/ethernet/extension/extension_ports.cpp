@@ -85,17 +85,11 @@ SlotPort requestedPlace(const ObjectRequest& request, const SlotPortKeys& keys)
     return place;
 }
 
-bool isGePort(int32_t port)
-{
-    return switchRecord() && portMap() && port >= 0 && port < std::min(switchRecord()->gePorts, gePortLimit) &&
-           portMap()->ge[port] & PortMap::MEMBER && chassisRecords()->gePorts[port].flags & GePortRecord::VALID;
-}
-
 GigePort requestedGePort(const ObjectRequest& request, const SlotPortKeys& keys)
 {
     const SlotPort place = requestedPlace(request, keys);
     const int32_t port = fswitchGeUserPortNumber(place.slot, 0, place.port);
-    if (!isGePort(port))
+    if (!findGePort(port))
         refuseAbsentPort(request, place);
     return {port, place.slot, place.port};
 }

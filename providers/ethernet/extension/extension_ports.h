@@ -36,8 +36,6 @@ mox_obj_err_t extensionError(int32_t code, std::string_view text);
 // The slot and port that the request's keys name. Refuses the request when they are not valid.
 SlotPort requestedPlace(const ObjectRequest&, const SlotPortKeys&);
 
-// Whether a user port is a GE port that is present in the current logical switch.
-bool isGePort(int32_t port);
 GigePort requestedGePort(const ObjectRequest&, const SlotPortKeys&);
 
 // A port in the numbering of the extension manager.

@@ -1,6 +1,7 @@
 // PortOperation: binds and unbinds port addresses and resets statistics, port by port. If one port fails, the next ones
 // are still handled.
 #include "platform/log.h"
+#include "platform/ports/gige_ports.h"
 #include "platform/ports/port_lists.h"
 #include "platform/ports/ports.h"
 #include "platform/switch/hardware.h"
@@ -138,12 +139,6 @@ const char* validate_slot(int32_t slot)
     return slot <= lastCpSlot ? "Operation not permitted on CP blades" : nullptr;
 }
 
-bool isGePortHere(int32_t port)
-{
-    return port < std::min(switchRecord()->gePorts, gePortLimit) && portMap() &&
-           portMap()->ge[port] & PortMap::MEMBER && chassisRecords()->gePorts[port].flags & GePortRecord::VALID;
-}
-
 void operate(const ObjectRequest& request, FailedPorts& failed)
 {
     constexpr size_t longestName = 63;
@@ -169,7 +164,7 @@ void operate(const ObjectRequest& request, FailedPorts& failed)
     turn.port = (operation->onGePort ? fswitchGeUserPortNumber : fchassisUserPortNumber)(place->slot, 0, place->port);
     if (turn.port < 0 || !switchRecord() || turn.port >= switchRecord()->userPorts)
         return turn.failBefore("Invalid port number, port:");
-    if (operation->onGePort ? !isGePortHere(turn.port) : !usablePort(turn.port))
+    if (operation->onGePort ? !findGePort(turn.port) : !usablePort(turn.port))
         return turn.fail(format("Invalid port:%s, Port not present on this LS", turn.name.c_str()));
     operation->run(turn);
 }

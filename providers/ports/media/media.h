@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "core/kit/rule_table.h"
+#include "platform/ports/gige_ports.h"
 #include "providers/ports/media/classes.h"
 #include "providers/ports/port_objects.h"
 #include "tarix/gbic.h"
@@ -138,9 +139,6 @@ inline std::string shortRevision(std::string_view bytes)
     bytes.remove_prefix(bytes[0] == '\0');
     return std::string(bytes.substr(0, bytes.find('\0')));
 }
-
-// Finds a GE port of the current logical switch, or returns NULL.
-const GePortRecord* findGePort(int32_t port);
 
 // Whether the state of the port allows a module that can be read.
 bool hasUsableMedia(int32_t port);

@@ -180,16 +180,6 @@ void findByRestName(MediaGet& get)
 
 } // namespace
 
-const GePortRecord* findGePort(int32_t port)
-{
-    const auto* current = switchRecord();
-    if (!current || port < 0 || port >= std::min(current->gePorts, gePortLimit) ||
-        !(portMap()->ge[port] & PortMap::MEMBER))
-        return nullptr;
-    const auto& record = chassisRecords()->gePorts[port];
-    return record.flags & GePortRecord::VALID ? &record : nullptr;
-}
-
 bool hasUsableMedia(int32_t port)
 {
     constexpr int statesWithoutMedia[] = {2, 11};
