@@ -20,6 +20,7 @@
 #include "platform/system/paths.h"
 #include "platform/system/transfer_tools.h"
 #include "platform/text/comma_lists.h"
+#include "platform/text/values.h"
 #include "tarix/cfgupdown.h"
 #include "tarix/ls.h"
 #include "tarix/geps.h"
@@ -64,9 +65,8 @@ bool isFileName(std::string_view name)
 bool isSound(const RemoteFile& remote)
 {
     const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
-    return !remote.host.empty() && !remote.host.starts_with('-') && !remote.user.starts_with('-') &&
-           std::all_of(remote.port.begin(), remote.port.end(), isDigit) && !hasControlCharacter(remote.host) &&
-           !hasControlCharacter(remote.user) && !hasControlCharacter(remote.path);
+    return !remote.host.empty() && isPlainArgument(remote.host) && isPlainArgument(remote.user) &&
+           std::all_of(remote.port.begin(), remote.port.end(), isDigit) && !hasControlCharacter(remote.path);
 }
 
 // Runs a transfer tool. The command line is logged, so it must not hold a password.

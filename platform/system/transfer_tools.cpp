@@ -42,11 +42,6 @@ std::vector<std::string> PasswordOffer::environment() const
             "MOX_ASKPASS=" + pipeName()};
 }
 
-bool hasControlCharacter(std::string_view text)
-{
-    return std::any_of(text.begin(), text.end(), [](unsigned char c) { return c < ' ' || c == 0x7f; });
-}
-
 std::string urlPath(std::string_view path)
 {
     std::string escaped;

@@ -34,8 +34,6 @@ private:
     bool isFilled = false;
 };
 
-bool hasControlCharacter(std::string_view);
-
 // Escape a path so that every character stands for itself: in a URL, and for the SSH tools, which split it at blanks or
 // pass it to a shell at the other end.
 std::string urlPath(std::string_view path);

@@ -5,6 +5,7 @@
 #include "platform/text/arguments.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text_stream.h"
+#include "platform/text/words.h"
 #include "providers/chassis/hardware.h"
 #include "tarix/chassis_services.h"
 #include "tarix/switch.h"
@@ -21,11 +22,6 @@ constexpr int32_t wholeChassis = 255; // stands for the chassis in place of a fa
 ChildResult query(const std::vector<std::string>& command)
 {
     return runChild(command, {.keepErrors = false, .timeLimit = queryTimeLimit});
-}
-
-bool contains(std::string_view line, std::string_view text)
-{
-    return line.find(text) != line.npos;
 }
 
 bool containsAny(std::string_view line, std::initializer_list<std::string_view> texts)

@@ -14,11 +14,6 @@ namespace mox::inline identity_access {
 
 constexpr int32_t commandFailed = 0x50000; // the command could not be run
 
-inline bool holds(std::string_view line, std::string_view words)
-{
-    return line.find(words) != line.npos;
-}
-
 // Whether the line has the text at the start of a word: "unsuccessfully" does not say "successfully".
 inline bool says(std::string_view line, std::string_view words)
 {

@@ -7,6 +7,7 @@
 #include "core/kit/refusals.h"
 #include "platform/allocated.h"
 #include "platform/application_error.h"
+#include "platform/text/values.h"
 #include "tarix/resolver.h"
 
 // Keeps these helpers apart from those of the same names in other families.
@@ -33,13 +34,7 @@ inline MOX_Property* propertyAt(const ObjectRequest& request, int32_t index)
 // a file, or for an answer to a command.
 inline bool isOneLine(std::string_view text, size_t longest)
 {
-    return text.size() <= longest && std::ranges::none_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
-}
-
-// Like isOneLine(), and no command takes the text for an option.
-inline bool isPlainValue(std::string_view text, size_t longest)
-{
-    return isOneLine(text, longest) && !text.starts_with('-');
+    return text.size() <= longest && !hasControlCharacter(text);
 }
 
 // Returns the resolver's message for a text that is neither an address nor the name of a known host.

@@ -9,7 +9,7 @@
 #include "core/objects/secrets.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
-#include "platform/system/transfer_tools.h"
+#include "platform/system/child.h"
 #include "platform/text/addresses.h"
 #include "providers/operations/classes.h"
 
@@ -21,24 +21,17 @@ bool isLetter(char c)
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
-// Whether a tool accepts a text as an argument. It would take a leading dash for an option.
-template <size_t longest>
-bool isWord(std::string_view text)
-{
-    return text.size() <= longest && !text.starts_with('-') && !hasControlCharacter(text);
-}
-
 bool isHost(std::string_view text)
 {
     const std::string host(text);
-    if (host.empty() || !isWord<253>(text))
+    if (host.empty() || !isPlainArgument(text, 253))
         return false;
     return isLetter(host[0]) || mox_validate_ip(host.c_str()) || validateDNSName(host.c_str()) == 0;
 }
 
 bool isUser(std::string_view text)
 {
-    return isWord<128>(text) && text.find_first_of("~`!#$%^&*()+=|}]{[\"':, ?;><") == std::string_view::npos;
+    return isPlainArgument(text, 128) && text.find_first_of("~`!#$%^&*()+=|}]{[\"':, ?;><") == std::string_view::npos;
 }
 
 template <size_t longest>
@@ -60,7 +53,8 @@ constexpr struct {
      "Host IP value is incorrect "},
     {ZORVANT_CONNECTION_USER_ID, &RemoteFile::user, isUser, "User name is incorrect "},
     {ZORVANT_CONNECTION_PASSWORD_ID, &RemoteFile::password, isAtMost<128>, "Password value is incorrect "},
-    {ZORVANT_CONNECTION_PATH_ID, &RemoteFile::path, isWord<1024>, "Path value is incorrect "},
+    {ZORVANT_CONNECTION_PATH_ID, &RemoteFile::path, [](std::string_view path) { return isPlainArgument(path, 1024); },
+     "Path value is incorrect "},
 };
 
 // Reads the object in steps. A step returns false if it has put an error on the object.

@@ -23,12 +23,6 @@ constexpr std::chrono::minutes cryptoTimeLimit{10};
 void restartHttps();
 void notifyHttpsOfFailure();
 
-// Whether a text, such as a host or user, can be neither taken for an option of a tool nor add a line to its input.
-inline bool isToolText(std::string_view text)
-{
-    return !text.starts_with('-') && !hasControlCharacter(text);
-}
-
 // The names of the regular files of a folder, sorted; nothing when it cannot be read.
 std::optional<std::vector<std::string>> filesIn(const std::string& folder);
 

@@ -2,6 +2,7 @@
 #include "core/kit/enumeration.h"
 #include "core/objects/secrets.h"
 #include "platform/allocated.h"
+#include "platform/system/child.h"
 #include "providers/identity/fcsp/classes.h"
 #include "providers/identity/fcsp/policies.h"
 #include "providers/identity/fcsp/system_name.h"
@@ -47,7 +48,7 @@ void mox_FillSecAuthSecretInstance(MOX_Session* session, MOX_Instance& object, c
 
 std::string checkedPeer(const ObjectRequest& request, std::string_view peer)
 {
-    if (!isPlainValue(peer, longestPeer))
+    if (!isPlainArgument(peer, longestPeer))
         request.refuse(invalidValue(invalidParameters));
     return std::string(peer);
 }

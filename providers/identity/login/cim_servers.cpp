@@ -6,6 +6,7 @@
 #include "core/kit/required.h"
 #include "core/objects/secrets.h"
 #include "platform/application_error.h"
+#include "platform/system/child.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "platform/text/values.h"
@@ -304,7 +305,7 @@ void protectSecret(const ObjectRequest& request, const SecretClass& of, secRadCo
 void takeDomain(const ObjectRequest& request, secLdapConf_t& server)
 {
     const auto domain = findText(request.instance, ZORVANT_ADIRSERVER_DOMAIN_ID).value_or("");
-    if (!isPlainValue(domain, longestServerText))
+    if (!isPlainArgument(domain, longestServerText))
         refuseProperty(request, ZORVANT_ADIRSERVER_DOMAIN_ID, invalidValue("invalid DOMAIN property"));
     if (!domain.empty())
         replaceText(server.domain, domain);
@@ -398,7 +399,7 @@ MOX_Result createServer(const ServerClass<Record>& of, MOX_Session* session, MOX
     const ObjectRequest request(session, instance, MOX_OP_CREATE);
     const SecretsGuard secrets(instance);
     const auto name = request.requiredText(of.key, "missing SERVER property");
-    if (!isPlainValue(name, longestServerText))
+    if (!isPlainArgument(name, longestServerText))
         refuseProperty(request, of.key, invalidValue("servername property invalid"));
     NewServer<Record> server(name);
     describeNew(request, of, server);

@@ -122,7 +122,7 @@ std::string serverName(const ObjectRequest& request, const MOX_PropertyDesc& key
     // Clients find this error under the opcode of a Create, whatever the operation is.
     const ObjectRequest asCreate(request.session, request.instance, MOX_OP_CREATE);
     const auto name = asCreate.requiredText(key, "missing SERVER property");
-    if (!isPlainValue(name, longestServerText))
+    if (!isPlainArgument(name, longestServerText))
         request.refuse(invalidValue("invalid SERVER property"));
     return std::string(name);
 }
@@ -284,7 +284,7 @@ void take(const ObjectRequest& request, const LdapClass&, const MOX_Property& gi
         server.port = integerOf(given);
         break;
     case LDAPSERVER_DOMAIN:
-        if (!isPlainValue(textOf(given), longestServerText))
+        if (!isPlainArgument(textOf(given), longestServerText))
             refuseProperty(request, *given.id, invalidValue("invalid DOMAIN property"));
         replaceText(server.domain, textOf(given));
         break;

@@ -148,7 +148,7 @@ MOX_Result mox::mox_SetSecPasswdInstance(MOX_Session* session, MOX_Instance* ins
         request.refuse(MOX_MISSING_KEY, noName);
     if (name == "root")
         request.refuse(-1, "Root user is not supported in REST.");
-    if (!isPlainValue(name, longestName) || !LocalAccount(name).exists())
+    if (!isPlainArgument(name, longestName) || !LocalAccount(name).exists())
         request.refuse(-1, format("Unknown user name '%s'.", name.c_str()));
 
     const auto caller = callerName();

@@ -149,7 +149,7 @@ void validateLdapRoleMapInput(const ObjectRequest& request, const Attributes& gi
     if (!given.chassisRole)
         return;
     const int group =
-        isPlainValue(*given.chassisRole, longestChassisRole) ? getgroupgid(given.chassisRole->c_str()) : 0;
+        isPlainArgument(*given.chassisRole, longestChassisRole) ? getgroupgid(given.chassisRole->c_str()) : 0;
     if (group <= 0)
         refuse(badChassisRole);
 }
@@ -181,7 +181,7 @@ std::string requiredLdapRole(const ObjectRequest& request, const char* missing)
     const auto name = findText(request.instance, ldapRoleId);
     if (!name)
         refuseMapping(request, find(request.instance, ldapRoleId), libraryError(MOX_MISSING_KEY, missing), missing);
-    if (!isPlainValue(*name, longestSwitchRole))
+    if (!isPlainArgument(*name, longestSwitchRole))
         request.refuse(invalidValue("Invalid ldaprole."));
     return std::string(*name);
 }
@@ -285,7 +285,7 @@ std::optional<std::string> mox::validldapRole(std::string_view name)
 {
     if (name.size() > longestLdapRole)
         return format("Maximum supported length for ldap role name is %d characters", int(longestLdapRole));
-    if (name.empty() || !isPlainValue(name, longestLdapRole))
+    if (name.empty() || !isPlainArgument(name, longestLdapRole))
         return "Invalid ldaprole.";
     if (const size_t place = name.find_first_of("/[]:;|=,+*?<>"); place != name.npos)
         return format("Invalid Character '%c' in ldap role name.", name[place]);

@@ -3,6 +3,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
+#include "platform/system/child.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
 #include "providers/identity/request_checks.h"
@@ -59,7 +60,7 @@ ClassPermission parseClass(const ObjectRequest& request, const MOX_ValueMapEntry
     const auto permission = pieces.size() == 2 ? valueOfWord(permissionLetters, pieces[1]) : std::nullopt;
     if (!permission || *permission == RBAC_MODIFY || (*permission == RBAC_NONE && !creates))
         checkRbac(request, RBAC_BAD_PERMISSION);
-    if (!isPlainValue(pieces[0], longestClassName))
+    if (!isPlainArgument(pieces[0], longestClassName))
         request.refuse(invalidValue(invalidParameters));
     return {pieces[0], *permission};
 }
@@ -87,7 +88,7 @@ void checkName(const ObjectRequest& request, std::string_view name)
                (hasCapital && request.opcode == MOX_OP_CREATE)) {
         request.refuse(invalidValue("Role name should be in lowercase with 4-16 characters in length."));
     }
-    if (!isPlainValue(name, longestName))
+    if (!isPlainArgument(name, longestName))
         request.refuse(invalidValue(invalidParameters));
 }
 

@@ -40,7 +40,7 @@ std::string validText(const ObjectRequest& request, const MOX_PropertyDesc& desc
                       int (*validate)(const char*), const char* missing, const char* invalid)
 {
     const std::string text(request.requiredText(descriptor, missing));
-    if (!isPlainValue(text, longest) || validate(text.c_str()) != 0)
+    if (!isPlainArgument(text, longest) || validate(text.c_str()) != 0)
         request.refuse(invalidValue(invalid));
     return text;
 }
@@ -61,7 +61,7 @@ Server serverOf(const ObjectRequest& request)
                   "Missing remote login name", "Invalid remote username."),
         findText(request.instance, ZORVANT_SSHUTIL_PUB_KEY_ACTION_LOGINPASSWORD_ID).value_or(""),
     };
-    if (holds(server.password, ";") || !isOneLine(server.password, longestName))
+    if (contains(server.password, ";") || !isOneLine(server.password, longestName))
         request.refuse(invalidValue("Invalid character found in Password."));
     return server;
 }

@@ -4,6 +4,7 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "platform/text/text_stream.h"
+#include "platform/text/words.h"
 #include "providers/identity/ssh/classes.h"
 #include "providers/identity/ssh/ssh_command.h"
 #include "tarix/security.h"
@@ -19,7 +20,7 @@ constexpr char fingerprintMap[] = "fingerprint";
 
 bool isRefusal(std::string_view line)
 {
-    return holds(line, "Permission denied") || holds(line, "Named user doesn't have chassis permission");
+    return contains(line, "Permission denied") || contains(line, "Named user doesn't have chassis permission");
 }
 
 void change(const ObjectRequest& request, const std::vector<std::string>& words, std::string_view confirmation)
@@ -54,7 +55,7 @@ bool isPort(std::string_view text)
 std::string_view addressOf(std::string_view host)
 {
     if (!host.starts_with('['))
-        return holds(host, "[") ? "" : host;
+        return contains(host, "[") ? "" : host;
     const size_t end = host.find(']');
     if (end == host.npos)
         return "";
@@ -141,7 +142,7 @@ MOX_Result mox::mox_EnumerateSshutilKnownhost(MOX_Session* session, const MOX_Cl
     const auto refusal = std::find_if(lines.begin(), lines.end(), isRefusal);
     if (refusal != lines.end())
         return failure(-1, *refusal);
-    const auto isNone = [](std::string_view line) { return holds(line, "does not exist"); };
+    const auto isNone = [](std::string_view line) { return contains(line, "does not exist"); };
     if (answer.ranToItsEnd() && std::ranges::any_of(lines, isNone))
         return failure(MOX_SUCCESS, "Known Host(s) does not exist.");
     if (!answer.succeeded())
@@ -166,7 +167,7 @@ MOX_Result mox::mox_GetSecSshutilKnownhostInstance(MOX_Session* session, const u
     bool isFound = false;
     std::string otherLine;
     for (const auto& line : answer.lines()) {
-        if (isRefusal(line) || holds(line, "does not exist") || holds(line, "Invalid hashtype"))
+        if (isRefusal(line) || contains(line, "does not exist") || contains(line, "Invalid hashtype"))
             return failure(-1, line);
         if (parse(line, host))
             isFound = true;

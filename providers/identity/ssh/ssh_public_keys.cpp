@@ -49,7 +49,7 @@ MOX_Result mox::mox_GetSecSshutilPubKeyInstance(MOX_Session* session, const uint
     const std::string name(request.requiredText(userId, missingUser));
     if (name.empty())
         return success();
-    if (const LocalAccount account(name); !account.exists() || !isPlainValue(name, name.size()))
+    if (const LocalAccount account(name); !account.exists() || !isPlainArgument(name))
         refuseSaying(request, libraryError(account.code(), unknownUser), "Unable to get account information");
 
     auto answer = askSshUtil(*session, {"showpubkeys", name});

@@ -2,6 +2,7 @@
 #include <cstdio>
 
 #include "core/kit/enumeration.h"
+#include "platform/text/words.h"
 #include "providers/identity/ssh/classes.h"
 #include "providers/identity/ssh/ssh_command.h"
 
@@ -16,7 +17,7 @@ struct Settings {
     int rekeyInterval = 0;
     std::string allowedUser; // with its line end, which clients get as well
 
-    bool isUserHidden() const { return holds(allowedUser, "Permission denied"); }
+    bool isUserHidden() const { return contains(allowedUser, "Permission denied"); }
 };
 
 Settings mox_getSshutilShowAll(const MOX_Session& session)

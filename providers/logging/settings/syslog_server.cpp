@@ -3,8 +3,8 @@
 #include "platform/application_error.h"
 #include "platform/events.h"
 #include "platform/log.h"
+#include "platform/system/child.h"
 #include "platform/system/settle.h"
-#include "platform/system/transfer_tools.h"
 #include "providers/logging/log_administration.h"
 #include "providers/logging/settings/classes.h"
 #include "tarix/syslogd.h"
@@ -117,8 +117,7 @@ MOX_Result mox_AddSyslogadminInstance(MOX_Session* session, MOX_Instance* instan
     server.port = static_cast<int32_t>(port);
     if (server.address.empty())
         return failure(MOX_INVALID_PARAMETER, "Failed to set server");
-    if (server.address.size() >= sizeof SyslogServers{}.address[0] || server.address.starts_with('-') ||
-        hasControlCharacter(server.address))
+    if (!isPlainArgument(server.address, sizeof SyslogServers{}.address[0] - 1))
         return syslog_mox_print_msg(SYSLOG_BAD_ADDRESS);
     check(syslog_mox_print_msg(store(server, list)));
     MOX_LOG(Trace, "%s syslog server adress:%s port:%d secure mode:%d\n", stored ? "Update" : "Add",

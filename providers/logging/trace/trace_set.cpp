@@ -4,7 +4,7 @@
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
 #include "platform/events.h"
-#include "platform/system/transfer_tools.h"
+#include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/logging/trace/classes.h"
 #include "providers/logging/trace/trace.h"

@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "platform/system/child.h"
 #include "platform/text/words.h"
 #include "providers/mgmt/snmp/agent.h"
 
@@ -46,7 +47,7 @@ bool asksReadOnly(const ObjectRequest& request, const MOX_Property& property)
 
 void storeHost(Set& set, std::string_view host)
 {
-    if (!mayBeHost(host) || !set.record.set(agtcfg::access(set.entry).host, host))
+    if (!isPlainArgument(host) || !set.record.set(agtcfg::access(set.entry).host, host))
         refuse(set, "Invalid IP address entered");
 }
 

@@ -7,7 +7,6 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "platform/switch/wwn.h"
-#include "platform/system/transfer_tools.h"
 #include "platform/text/words.h"
 #include "settings.h"
 
@@ -156,11 +155,6 @@ MOX_Result enumerateKeys(MOX_Session* session, const uint8_t* targetWwn, MOX_Ins
 bool isDefaultHost(std::string_view host)
 {
     return host == agtcfg::noHost || host == "127.0.0.1";
-}
-
-bool mayBeHost(std::string_view host)
-{
-    return !host.starts_with('-') && !hasControlCharacter(host);
 }
 
 bool hasOuterSpace(std::string_view text)

@@ -100,7 +100,6 @@ MOX_Result enumerateKeys(MOX_Session*, const uint8_t* targetWwn, MOX_InstanceLis
                          const std::function<bool(const Record&, int entry)>& isListed = nullptr);
 
 bool isDefaultHost(std::string_view); // 0.0.0.0, which stands for no host, or 127.0.0.1
-bool mayBeHost(std::string_view);     // whether it is a single line and does not look like an option
 bool hasOuterSpace(std::string_view);
 bool informsAreOn(); // false if that cannot be read
 

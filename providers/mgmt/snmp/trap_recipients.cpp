@@ -7,6 +7,7 @@
 
 #include "platform/allocated.h"
 #include "platform/switch/trap_filter.h"
+#include "platform/system/child.h"
 #include "platform/text/comma_lists.h"
 #include "providers/mgmt/snmp/agent.h"
 
@@ -114,7 +115,7 @@ void setHost(TrapSet& set)
 {
     const std::string host(set.text());
     const bool isName = isalpha(static_cast<unsigned char>(host[0])) || host.find(".com") != host.npos;
-    const bool fits = mayBeHost(host) && set.record.set(set.recipient().host, host);
+    const bool fits = isPlainArgument(host) && set.record.set(set.recipient().host, host);
     if (!fits || (set.rest && (isName ? validateDNSName(host.c_str()) : snmp_ipaddress_validate(host.c_str())) == -1))
         refuse(set, isName ? "Invalid DNS name entered" : "Invalid IP address entered");
     if (set.version == V3 && host == agtcfg::noHost)

@@ -4,7 +4,7 @@
 #include "core/kit/enumeration.h"
 #include "core/objects/secrets.h"
 #include "platform/log.h"
-#include "platform/system/transfer_tools.h"
+#include "platform/text/values.h"
 #include "providers/mgmt/time/time_service.h"
 
 namespace mox {

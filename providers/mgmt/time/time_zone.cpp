@@ -2,7 +2,6 @@
 #include "core/kit/enumeration.h"
 #include "platform/switch/clock.h"
 #include "platform/system/child.h"
-#include "platform/system/transfer_tools.h"
 #include "providers/mgmt/time/time_service.h"
 #include "tarix/geps.h"
 
@@ -80,8 +79,7 @@ void setOffset(const ObjectRequest& request, int hours, int minutes)
 void setName(const ObjectRequest& request, const std::string& name)
 {
     geps_2env();
-    const bool mayBeName = name.size() <= longestName && !name.starts_with('-') && !hasControlCharacter(name);
-    if (const int code = mayBeName ? applyZoneName(name.c_str()) : -1)
+    if (const int code = isPlainArgument(name, longestName) ? applyZoneName(name.c_str()) : -1)
         request.refuse(timeError(code, "Timezone setting failed: Invalid timezone"));
 }
 

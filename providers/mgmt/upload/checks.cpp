@@ -8,9 +8,9 @@
 
 #include "platform/allocated.h"
 #include "platform/result.h"
-#include "platform/system/transfer_tools.h"
 #include "platform/text/addresses.h"
 #include "platform/text/numbers.h"
+#include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/mgmt/upload/upload.h"
 

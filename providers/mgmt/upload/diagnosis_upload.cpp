@@ -6,7 +6,7 @@
 
 #include "platform/result.h"
 #include "platform/system/child.h"
-#include "platform/system/transfer_tools.h"
+#include "platform/text/values.h"
 #include "providers/mgmt/stored_settings.h"
 #include "providers/mgmt/upload/upload.h"
 #include "tarix/fup_status.h"
@@ -57,14 +57,6 @@ bool isOneLine(const char (&field)[width])
     return !hasControlCharacter(textOfField(field));
 }
 
-// Whether the tool cannot mistake a field for an option or for several commands.
-template <size_t size>
-bool isWord(const char (&field)[size])
-{
-    const auto text = textOfField(field);
-    return !text.starts_with('-') && !hasControlCharacter(text);
-}
-
 int runSupportSave(const VqUploadRequest& request)
 {
     const auto password = textOfField(request.password).substr(0, longestPassword);
@@ -100,17 +92,17 @@ int32_t vq_validate_upload_params(const VqUploadRequest* request)
     if (!request)
         return NO_REQUEST;
     if (!memchr(request->host, '\0', sizeof request->host) || !vq_is_valid_host(request->host) ||
-        !isWord(request->host))
+        !isPlainArgument(textOfField(request->host)))
         return BAD_HOST;
     const std::string_view protocol(request->protocol, sizeof request->protocol);
     if ((!protocol.starts_with("ftp") && !protocol.starts_with("scp") && !protocol.starts_with("sftp")) ||
         !isOneLine(request->protocol))
         return BAD_PROTOCOL;
-    if (!isWord(request->user))
+    if (!isPlainArgument(textOfField(request->user)))
         return BAD_USER;
     if (!isOneLine(request->password))
         return BAD_PASSWORD;
-    if (!isWord(request->directory))
+    if (!isPlainArgument(textOfField(request->directory)))
         return BAD_DIRECTORY;
     return request->port < 0 || request->port > 65535 ? BAD_PORT : 0;
 }

@@ -11,7 +11,7 @@
 #include "core/streams/streams.h"
 #include "platform/daemon_request.h"
 #include "platform/log.h"
-#include "platform/system/transfer_tools.h"
+#include "platform/text/values.h"
 #include "providers/common/flag_answer.h"
 #include "providers/mgmt/upload/classes.h"
 #include "providers/mgmt/upload/upload.h"

@@ -4,10 +4,11 @@
 
 #include "core/kit/required.h"
 #include "platform/log.h"
+#include "platform/system/child.h"
 #include "platform/system/files.h"
 #include "platform/system/fixed_files.h"
-#include "platform/system/transfer_tools.h"
 #include "platform/text/addresses.h"
+#include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/operations/firmware/classes.h"
 #include "providers/operations/firmware/silent_tool.h"
@@ -32,8 +33,7 @@ bool isPlain(std::string_view text, size_t longest)
 // Whether a text is a host name or address. The tools get it in one argument with other fields, separated by commas.
 bool isHost(const std::string& host)
 {
-    if (host.size() > longestHost || host.starts_with('-') || host.find_first_of(", ") != std::string::npos ||
-        hasControlCharacter(host))
+    if (!isPlainArgument(host, longestHost) || host.find_first_of(", ") != std::string::npos)
         return false;
     return mox_validate_ip(host.c_str()) || isalpha(static_cast<unsigned char>(host[0])) ||
            validateDNSName(host.c_str()) == 0;

@@ -1,6 +1,5 @@
 // Zorvant_Role, the roles that administrators define, for clients that do not use REST; and copies of roles.
 #include "core/kit/enumeration.h"
-#include "platform/system/transfer_tools.h"
 #include "platform/text/values.h"
 #include "providers/identity/roles/roles.h"
 #include "providers/security/access/classes.h"

@@ -5,6 +5,7 @@
 
 #include "platform/system/caller.h"
 #include "platform/system/fixed_files.h"
+#include "platform/text/values.h"
 #include "providers/security/certificates/certificate_tool.h"
 
 namespace mox {

@@ -9,6 +9,7 @@
 #include "platform/system/fixed_files.h"
 #include "platform/system/paths.h"
 #include "platform/text/comma_lists.h"
+#include "platform/text/values.h"
 #include "platform/text/words.h"
 
 const char certEntities[4][16] = {"ca-client", "ca-server", "csr", "cert"};
@@ -130,7 +131,7 @@ std::string checkedText(const ObjectRequest& request, const MOX_PropertyDesc& de
                         int (*validate)(const char*), const char* invalid)
 {
     const auto text = givenText(request, descriptor);
-    if (text && (text->size() > longest || !isToolText(*text) || validate(text->c_str()) != 0))
+    if (text && (text->size() > longest || !isPlainArgument(*text) || validate(text->c_str()) != 0))
         request.refuse(MOX_INVALID_PARAMETER, invalid);
     return text.value_or("");
 }

@@ -5,7 +5,7 @@
 #include "platform/system/caller.h"
 #include "platform/system/files.h"
 #include "platform/system/fixed_files.h"
-#include "platform/system/transfer_tools.h"
+#include "platform/text/values.h"
 #include "providers/security/certificates/certificate_tool.h"
 
 namespace mox {

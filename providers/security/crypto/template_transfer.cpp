@@ -10,6 +10,7 @@
 #include "platform/system/fixed_files.h"
 #include "platform/system/paths.h"
 #include "platform/system/transfer_tools.h"
+#include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/security/crypto/template_file.h"
 #include "providers/security/crypto_commands.h"
@@ -111,8 +112,8 @@ int32_t checkArguments(const TemplateTransferArgs& transfer)
         return BAD_NAME;
     // The tools read some of these texts line by line, so they must not contain line ends.
     return hasControlCharacter(transfer.remotePath) ? BAD_PATH
-           : !isToolText(transfer.host)             ? BAD_HOST
-           : !isToolText(transfer.user)             ? BAD_USER
+           : !isPlainArgument(transfer.host)        ? BAD_HOST
+           : !isPlainArgument(transfer.user)        ? BAD_USER
                                                     : TRANSFERRED;
 }
 
