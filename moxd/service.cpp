@@ -1,6 +1,5 @@
 #include "moxd/service.h"
 
-#include <arpa/inet.h>
 #include <grp.h>
 #include <pwd.h>
 #include <unistd.h>
@@ -76,13 +75,13 @@ template <typename Record>
 int32_t hand(const tarix::IpcRequest& request, const Record* records, int32_t count)
 {
     const auto message = recordIn<mox::EmSegment>(request.data);
-    if (!message || !isOf(request.sender, mox::networkOrder(*message).id))
+    if (!message || !isOf(request.sender, swapOrder(*message).id))
         return -1;
-    auto segment = SharedSegment::adopt(mox::networkOrder(*message).id);
+    auto segment = SharedSegment::adopt(swapOrder(*message).id);
     const auto room = static_cast<int32_t>(std::min<size_t>(segment.size() / sizeof(Record), 1 << 20));
     const int32_t written = std::min(count, room);
     for (int32_t i = 0; segment.data() && i < written; ++i) {
-        const Record record = mox::networkOrder(records[i]);
+        const Record record = swapOrder(records[i]);
         memcpy(segment.data() + i * sizeof record, &record, sizeof record);
     }
     segment.release(); // the sender removes it
@@ -169,11 +168,11 @@ try {
     case mox::runDocumentMessage:
         return runDocument(request);
     case mox::EM_ALL_OBJECTS:
-        return bytesOf(mox::networkOrder(answerObjects(request)));
+        return bytesOf(swapOrder(answerObjects(request)));
     case mox::EM_OBJECT_COUNT:
-        return bytesOf(mox::networkOrder(em_GetObjects(nullptr, 0)));
+        return bytesOf(swapOrder(em_GetObjects(nullptr, 0)));
     case mox::EM_CHASSIS:
-        return bytesOf(mox::networkOrder(answerChassis(request)));
+        return bytesOf(swapOrder(answerChassis(request)));
     case asyncRecordMessage:
         return answerRecord(request.data);
     case mox::updateThreadMessage:

@@ -9,12 +9,23 @@
 
 #include <algorithm>
 #include <array>
+#include <concepts>
 #include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include <arpa/inet.h>
+
 namespace mox {
+
+// Converts a number between this processor's byte order and big-endian, in either direction.
+template <std::integral Number>
+Number swapOrder(Number number)
+{
+    static_assert(sizeof number == 4);
+    return static_cast<Number>(htonl(static_cast<uint32_t>(number)));
+}
 
 // Reads bytes that belong to somebody else. A field that goes beyond their end reads as 0 or empty, and from then on
 // ok() is false. So read everything first, then check once.

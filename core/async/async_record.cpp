@@ -1,11 +1,10 @@
 #include "core/async/async_record.h"
 
-#include <arpa/inet.h>
-
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
 
+#include "platform/big_endian.h"
 #include "platform/result.h"
 #include "tarix/geps.h"
 #include "tarix/switch.h"
@@ -28,14 +27,8 @@ static_assert(offsetof(MOX_AsyncRecord, environment) == 3388);
 static_assert(offsetof(MOX_Environment, adminDomain) == 104);
 static_assert(offsetof(MOX_AsyncRecord, sessionFlags) == 3500);
 
-template <typename Number>
-void swapOrder(Number& number)
-{
-    number = static_cast<Number>(htonl(static_cast<uint32_t>(number)));
-}
-
-// Converts between host and network byte order, in either direction.
-void swapOrder(MOX_AsyncRecord& record)
+// Converts the record between this processor's byte order and big-endian, in either direction.
+void swapNumbers(MOX_AsyncRecord& record)
 {
     for (auto* number : {&record.id,
                          &record.requestType,
@@ -57,13 +50,13 @@ void swapOrder(MOX_AsyncRecord& record)
                          &record.pid,
                          &record.environment.adminDomain,
                          &record.environment.interface})
-        swapOrder(*number);
+        *number = swapOrder(*number);
     for (auto* number : {&record.changedAt, &record.startedAt, &record.sessionFlags})
-        swapOrder(*number);
+        *number = swapOrder(*number);
     for (auto& role : record.roleTable)
-        swapOrder(role);
+        role = swapOrder(role);
     for (auto& fabricId : record.context.fabricIds)
-        swapOrder(fabricId);
+        fabricId = swapOrder(fabricId);
 }
 
 template <size_t size>
@@ -123,7 +116,7 @@ using namespace mox;
 void mox_writeAsyncRecord(const MOX_AsyncRecord* record, char bytes[3508])
 {
     MOX_AsyncRecord swapped = *record;
-    swapOrder(swapped);
+    swapNumbers(swapped);
     memcpy(bytes, &swapped, sizeof swapped);
 }
 
@@ -131,7 +124,7 @@ void mox_readAsyncRecord(MOX_AsyncRecord* record, const char* bytes, int32_t len
 {
     *record = {};
     memcpy(record, bytes, std::clamp<size_t>(std::max(length, 0), 0, sizeof *record));
-    swapOrder(*record);
+    swapNumbers(*record);
     terminate(record->appName);
     terminate(record->appUser);
     terminate(record->className);

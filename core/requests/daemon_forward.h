@@ -5,9 +5,9 @@
 #include <cstdint>
 #include <string_view>
 
-#include <arpa/inet.h>
-
 #include <mox/async.h>
+
+#include "platform/big_endian.h"
 
 namespace mox {
 
@@ -27,11 +27,6 @@ struct DocumentReply {
 };
 static_assert(sizeof(DocumentReply) == 1040);
 
-// These convert between host and network byte order, in either direction.
-inline int32_t swapOrder(int32_t number)
-{
-    return static_cast<int32_t>(htonl(static_cast<uint32_t>(number)));
-}
 inline DocumentMessage swapOrder(const DocumentMessage& message)
 {
     return {swapOrder(message.segment), swapOrder(message.length)};

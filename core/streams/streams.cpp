@@ -285,16 +285,6 @@ void mox::dropResponse(const MOX_Session& session) noexcept
     removeFile(ResponseFile(isRestSession(session)).name);
 }
 
-std::string mox::mox_TimeToRFC3339(time_t time)
-{
-    tm parts{};
-    char text[40];
-    const size_t length = localtime_r(&time, &parts) ? strftime(text, sizeof text, "%FT%T%z", &parts) : 0;
-    if (length < 2)
-        return {};
-    return std::string(text, length).insert(length - 2, ":");
-}
-
 uint32_t MOX_FilePrint(MOX_Session* session, MOX_Instance** row, int32_t phase)
 try {
     if (session && print(*session, row, phase))

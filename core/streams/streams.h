@@ -57,7 +57,4 @@ private:
 // for an answer.
 void dropResponse(const MOX_Session&) noexcept;
 
-// The local time, "2024-05-01T13:00:00+02:00"; empty when it cannot be written.
-std::string mox_TimeToRFC3339(time_t);
-
 } // namespace mox

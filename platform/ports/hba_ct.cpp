@@ -11,6 +11,7 @@
 #include <mox/platform.h>
 #include <mox/plugin_kit/switch.h>
 
+#include "platform/big_endian.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/files.h"
@@ -26,7 +27,6 @@ constexpr char signingKeyFile[] = "/etc/tarix/hba_ct_key";
 constexpr size_t headerLength = 88;
 constexpr size_t commandPlace = 8;
 constexpr size_t reasonPlace = 13;
-constexpr size_t explanationPlace = 14;
 constexpr size_t sequencePlace = 20;
 constexpr size_t signaturePlace = 40;
 
@@ -34,21 +34,13 @@ constexpr int vendor = 0xe0;
 
 std::array<std::atomic<uint32_t>, logicalSwitchLimit> sequenceNumbers;
 
-template <typename Integer>
-void writeBigEndian(uint8_t* out, Integer value)
-{
-    for (size_t i = 0; i < sizeof value; ++i)
-        out[i] = static_cast<uint8_t>(value >> 8 * (sizeof value - 1 - i));
-}
-
 void fillHeader(uint8_t* header, uint16_t command)
 {
-    header[0] = 3;    // revision
-    header[4] = 0xfa; // vendor specific service
-    header[5] = 0x20;
-    header[6] = 0x20; // a longer header follows
-    writeBigEndian(header + commandPlace, command);
-    writeBigEndian(header + sequencePlace, ++sequenceNumbers[getMySwitch()]);
+    constexpr uint8_t revision = 3, vendorService = 0xfa, subtype = 0x20, hasLongerHeader = 0x20;
+    RecordWriter fields(headerLength);
+    fields.u8(revision).at(4).u8(vendorService).u8(subtype).u8(hasLongerHeader);
+    fields.at(commandPlace).u16(command).at(sequencePlace).u32(++sequenceNumbers[getMySwitch()]);
+    std::ranges::copy(fields.str(), header);
 }
 
 // Signs the header, whose signature field is still zero, and the payload.
@@ -70,12 +62,13 @@ bool sign(CtUnit& unit)
 HbaAnswer judge(int32_t status, CtUnitPtr reply)
 {
     constexpr int accepted = 0x8002;
-    if (status < 0 || !reply || reply->headerLength <= static_cast<int32_t>(explanationPlace))
+    if (status < 0 || !reply || reply->headerLength < static_cast<int32_t>(reasonPlace + 2))
         return {MOX_NOT_FOUND, nullptr};
-    const uint8_t* header = reply->header;
-    if ((header[commandPlace] << 8 | header[commandPlace + 1]) == accepted)
+    RecordReader header(reply->header, reply->headerLength);
+    if (header.at(commandPlace).u16() == accepted)
         return {status, std::move(reply)};
-    const int32_t refusal = header[reasonPlace] << 16 | header[explanationPlace];
+    const int32_t reason = header.at(reasonPlace).u8(), explanation = header.u8();
+    const int32_t refusal = reason << 16 | explanation;
     return {refusal ? refusal : MOX_NOT_FOUND, nullptr};
 }
 

@@ -19,12 +19,12 @@ namespace {
 int32_t ask(EmMessage message, const SharedSegment* segment, int32_t records, int32_t seconds, int32_t& answer)
 {
     const auto daemon = serviceAddress("MOXDIPC");
-    const auto request = segment ? networkOrder(EmSegment{segment->id(), records}) : EmSegment{};
+    const auto request = segment ? swapOrder(EmSegment{segment->id(), records}) : EmSegment{};
     const int32_t timeLimit[2] = {seconds, 0};
     int32_t length = sizeof answer;
     const int status =
         ipcSendRcv(&daemon, message, &request, segment ? sizeof request : 0, &answer, &length, timeLimit);
-    answer = length == sizeof answer ? networkOrder(answer) : -1;
+    answer = length == sizeof answer ? swapOrder(answer) : -1;
     return status;
 }
 
@@ -60,7 +60,7 @@ int32_t mox_getAllEmObjects(std::vector<MOX_EmObject>& out)
         return status;
     const auto* records = reinterpret_cast<const MOX_EmObject*>(segment.data());
     for (int32_t i = 0; i < std::min(written, count); ++i)
-        out.push_back(networkOrder(records[i]));
+        out.push_back(swapOrder(records[i]));
     return std::min(written, 0);
 }
 
@@ -82,7 +82,7 @@ int32_t mox_getEmChassisObject(MOX_EmChassisObject& out)
         return status;
     if (written < 0)
         return written;
-    out = networkOrder(*reinterpret_cast<const MOX_EmChassisObject*>(segment.data()));
+    out = swapOrder(*reinterpret_cast<const MOX_EmChassisObject*>(segment.data()));
     return 0;
 }
 

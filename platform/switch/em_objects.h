@@ -7,10 +7,9 @@
 #include <span>
 #include <vector>
 
-#include <arpa/inet.h>
-
 #include <mox/records.h>
 
+#include "platform/big_endian.h"
 #include "tarix/em.h"
 
 using MOX_EmObject = EmObject;
@@ -50,26 +49,21 @@ struct EmSegment {
 };
 static_assert(sizeof(EmSegment) == 8);
 
-// These convert between host and network byte order, in either direction.
-inline int32_t networkOrder(int32_t number)
+inline EmSegment swapOrder(const EmSegment& segment)
 {
-    return static_cast<int32_t>(htonl(static_cast<uint32_t>(number)));
+    return {swapOrder(segment.id), swapOrder(segment.records)};
 }
-inline EmSegment networkOrder(const EmSegment& segment)
-{
-    return {networkOrder(segment.id), networkOrder(segment.records)};
-}
-inline MOX_EmObject networkOrder(MOX_EmObject object)
+inline MOX_EmObject swapOrder(MOX_EmObject object)
 {
     for (int32_t* field : {&object.number, &object.absent, &object.usable, &object.objectClass, &object.owner,
                            &object.sensors, &object.handle})
-        *field = networkOrder(*field);
+        *field = swapOrder(*field);
     return object;
 }
-inline MOX_EmChassisObject networkOrder(MOX_EmChassisObject chassis)
+inline MOX_EmChassisObject swapOrder(MOX_EmChassisObject chassis)
 {
-    chassis.modules = networkOrder(chassis.modules);
-    chassis.packageType = networkOrder(chassis.packageType);
+    chassis.modules = swapOrder(chassis.modules);
+    chassis.packageType = swapOrder(chassis.packageType);
     return chassis;
 }
 

@@ -67,6 +67,11 @@ int32_t verify_ipv6access(const char* accessHost, const char* client)
 
 } // namespace
 
+std::string getIPAddrFromInt(uint32_t address)
+{
+    return format("%u.%u.%u.%u", address >> 24, address >> 16 & 0xff, address >> 8 & 0xff, address & 0xff);
+}
+
 bool mox_validate_ip(const char* text)
 {
     return text && (parse<Ipv4>(text) || parse<Ipv6>(text));

@@ -3,11 +3,15 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include <mox/platform.h>
 
 namespace mox {
+
+// Writes an address as "192.0.2.1". Its most significant byte comes first.
+std::string getIPAddrFromInt(uint32_t address);
 
 bool mox_validate_ip(const char* text); // IPv4 or IPv6, without a prefix length
 

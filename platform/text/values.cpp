@@ -86,6 +86,16 @@ std::string mox_replaceNonPrintableChar(std::string_view bytes)
     return text;
 }
 
+std::string mox_TimeToRFC3339(time_t time)
+{
+    tm parts{};
+    char text[40];
+    const size_t length = localtime_r(&time, &parts) ? strftime(text, sizeof text, "%FT%T%z", &parts) : 0;
+    if (length < 2)
+        return {};
+    return std::string(text, length).insert(length - 2, ":");
+}
+
 std::string mox_esm_lasterr(int32_t code)
 {
     constexpr size_t bufferSize = 255;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <ctime>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -28,6 +29,9 @@ std::string_view cutText(std::string_view, size_t size);
 
 // Replaces every byte that is not a printable ASCII character by ".".
 [[nodiscard]] std::string mox_replaceNonPrintableChar(std::string_view);
+
+// The local time, "2024-05-01T13:00:00+02:00"; empty when it cannot be written.
+std::string mox_TimeToRFC3339(time_t);
 
 // Returns the extension service's latest error text for a return code, on one line.
 std::string mox_esm_lasterr(int32_t code);

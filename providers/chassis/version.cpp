@@ -2,7 +2,6 @@
 #include <ctime>
 
 #include "core/kit/enumeration.h"
-#include "core/streams/streams.h"
 #include "platform/system/child.h"
 #include "platform/text/values.h"
 #include "providers/chassis/classes.h"

@@ -1,8 +1,6 @@
 // What other families use of the fabric's classes.
 #pragma once
 
-#include <string>
-
 #include <mox/instance.h>
 
 namespace mox {
@@ -11,8 +9,5 @@ namespace mox {
 // other end of its link. Failures are reported on the port's object; there may be no list then.
 MOX_Result mox_GetConnectedNode(MOX_Session*, const uint8_t* targetWwn, MOX_Instance* port, const uint8_t portWwn[8],
                                 MOX_InstanceList* out);
-
-// Writes an address as "192.0.2.1". Its most significant byte comes first.
-std::string getIPAddrFromInt(uint32_t address);
 
 } // namespace mox

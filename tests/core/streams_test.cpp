@@ -1,5 +1,4 @@
 // Compares whole response files of streamed enumerations.
-#include "core/streams/streams.h"
 
 #include <sys/stat.h>
 
@@ -13,6 +12,7 @@
 #include <mox/classes/ethernet_extension.h>
 #include <mox/classes/rest_examples.h>
 
+#include "platform/text/values.h"
 #include "tests/fixture.h"
 
 namespace mox::test {

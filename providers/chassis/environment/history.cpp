@@ -1,6 +1,5 @@
 // Zorvant_History: the environment monitor's log of inserted and removed units.
 #include "core/kit/enumeration.h"
-#include "core/streams/streams.h"
 #include "platform/log.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"

@@ -1,6 +1,7 @@
 // What is attached to a port of this switch.
 #include "platform/application_error.h"
 #include "platform/ports/ports.h"
+#include "platform/text/addresses.h"
 #include "providers/fabric/devices/classes.h"
 #include "providers/fabric/devices/devices.h"
 #include "providers/fabric/fabric.h"

@@ -4,8 +4,8 @@
 #include <mutex>
 
 #include "core/kit/enumeration.h"
+#include "platform/text/addresses.h"
 #include "providers/fabric/answers.h"
-#include "providers/fabric/fabric.h"
 #include "providers/fabric/topology/classes.h"
 #include "tarix/chassis_services.h"
 #include "tarix/em.h"
@@ -165,11 +165,6 @@ MOX_Result mox_populateFabricObjects(MOX_Session* session, MOX_Instance& object,
 }
 
 } // namespace
-
-std::string getIPAddrFromInt(uint32_t address)
-{
-    return format("%u.%u.%u.%u", address >> 24, address >> 16 & 0xff, address >> 8 & 0xff, address & 0xff);
-}
 
 MOX_Result mox_GetFabricViewInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {

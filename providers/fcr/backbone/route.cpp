@@ -1,5 +1,5 @@
 // Zorvant_FCRRoute: the routes to edge fabrics.
-#include "providers/fabric/fabric.h"
+#include "platform/text/addresses.h"
 #include "providers/fcr/backbone/backbone.h"
 
 using namespace mox;

@@ -1,6 +1,5 @@
 #include "providers/logging/logs/records.h"
 
-#include "core/streams/streams.h"
 #include "platform/text/values.h"
 
 namespace mox::logging {

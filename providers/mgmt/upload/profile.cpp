@@ -8,7 +8,6 @@
 #include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/objects/secrets.h"
-#include "core/streams/streams.h"
 #include "platform/daemon_request.h"
 #include "platform/log.h"
 #include "platform/text/values.h"

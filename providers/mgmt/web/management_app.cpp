@@ -3,9 +3,9 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/query.h"
-#include "core/streams/streams.h"
 #include "platform/daemon_request.h"
 #include "platform/log.h"
+#include "platform/text/values.h"
 #include "providers/common/flag_answer.h"
 #include "providers/mgmt/web/classes.h"
 #include "providers/mgmt/web/web_settings.h"

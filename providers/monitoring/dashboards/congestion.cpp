@@ -2,8 +2,8 @@
 #include "providers/monitoring/dashboards/classes.h"
 
 #include "core/kit/enumeration.h"
-#include "core/streams/streams.h"
 #include "platform/ports/ports.h"
+#include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/dashboards/dashboard.h"
 

@@ -2,7 +2,7 @@
 #include "providers/monitoring/dashboards/classes.h"
 
 #include "core/kit/enumeration.h"
-#include "core/streams/streams.h"
+#include "platform/text/values.h"
 #include "providers/common/flag_answer.h"
 #include "providers/monitoring/dashboards/dashboard.h"
 #include "tarix/platform_kinds.h"

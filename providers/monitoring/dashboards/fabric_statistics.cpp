@@ -1,7 +1,7 @@
 // Counters of incidents in the fabric, read from the fabric service.
-#include "core/streams/streams.h"
 #include "platform/daemon_request.h"
 #include "platform/switch/switch_records.h"
+#include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/dashboards/classes.h"
 #include "providers/monitoring/entries.h"

@@ -4,9 +4,9 @@
 #include <memory>
 
 #include "core/kit/enumeration.h"
-#include "core/streams/streams.h"
 #include "platform/application_error.h"
 #include "platform/log.h"
+#include "platform/text/values.h"
 #include "providers/operations/firmware/classes.h"
 #include "tarix/fup_history.h"
 

@@ -1,8 +1,8 @@
 // Zorvant_USBFile lists all that the USB device holds; UsbOperation deletes one entry of it.
 #include "core/kit/method_objects.h"
-#include "core/streams/streams.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
+#include "platform/text/values.h"
 #include "providers/operations/usb/classes.h"
 #include "providers/operations/usb/storage.h"
 #include "tarix/usbstorage.h"

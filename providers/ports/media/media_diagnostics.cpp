@@ -1,5 +1,5 @@
 // Zorvant_Media: the readings of a module. The class's twenty thresholds have no rules, and so no values.
-#include "core/streams/streams.h"
+#include "platform/text/values.h"
 #include "providers/ports/media/media.h"
 
 namespace mox {

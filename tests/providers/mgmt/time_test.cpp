@@ -1,6 +1,6 @@
 #include <mox/classes/mgmt_time.h>
 
-#include "core/streams/streams.h"
+#include "platform/text/values.h"
 #include "tests/providers/mgmt/mgmt_test.h"
 
 namespace mox::test {

@@ -1,4 +1,4 @@
-#include "core/streams/streams.h"
+#include "platform/text/values.h"
 #include "tarix/standin/monitoring/monitoring.h"
 #include "tarix/port_features.h"
 #include "tests/providers/monitoring/monitoring_test.h"
