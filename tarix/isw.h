@@ -3,10 +3,19 @@
 
 #include <cstdint>
 
+enum IswCode : int32_t {
+    ISW_NOT_RUNNING = -5, // also where the platform has no router
+    ISW_NO_MEMORY = -12,
+    ISW_BUSY = -16,
+    ISW_UNCHANGED = -17, // the mode is already set; for other requests: there is no such entry
+    ISW_BAD_ARGUMENT = -22,
+};
+
+enum IswState : uint16_t { ISW_ENABLED = 1, ISW_DISABLED = 2, ISW_BEING_DISABLED = 3 };
+
 extern "C" {
 
-// 0, or -5 where the platform has no FC router.
-[[nodiscard]] int isw_get_fcr_state(uint16_t* state); // 1 enabled, 2 disabled, 3 being disabled
+[[nodiscard]] int isw_get_fcr_state(uint16_t* state); // IswState; the result is 0 or an IswCode
 [[nodiscard]] int isw_get_fabric_tag(uint16_t* backboneFabricId);
 [[nodiscard]] int isw_get_err_string(int code, char* text, int size);
 

@@ -3,16 +3,6 @@
 
 #include "tarix/isw.h"
 
-enum IswCode : int32_t {
-    ISW_NOT_RUNNING = -5, // also where the platform has no router
-    ISW_NO_MEMORY = -12,
-    ISW_BUSY = -16,
-    ISW_UNCHANGED = -17, // the mode is already set; for other requests: there is no such entry
-    ISW_BAD_ARGUMENT = -22,
-};
-
-enum IswState : uint16_t { ISW_ENABLED = 1, ISW_DISABLED = 2, ISW_BEING_DISABLED = 3 };
-
 extern "C" {
 
 // The limit of LSAN zones. -11: already set; -53: not one of the possible limits; -54: there are more zones.

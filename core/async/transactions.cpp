@@ -1,5 +1,4 @@
 // The platform's transactions of configuration changes, one routine for each kind and step.
-#include <strings.h>
 #include <unistd.h>
 
 #include <iterator>
@@ -10,6 +9,7 @@
 #include "platform/events.h"
 #include "platform/guards.h"
 #include "platform/result.h"
+#include "platform/text/words.h"
 #include "platform/text/zoning_errors.h"
 #include "tarix/acl.h"
 #include "tarix/ad.h"
@@ -238,27 +238,19 @@ int32_t end(int32_t (*Kind::*step)(int32_t, const ErrorText&), int32_t type, con
     return statusOf(type, [&](const Kind& kind) { return (kind.*step)(id ? *id : 0, {errorText, length}); });
 }
 
-struct NamedCode {
-    std::string_view name;
-    int32_t code;
-};
-constexpr NamedCode types[] = {
+constexpr Word<> types[] = {
     {"ACL_TXN", MOX_ACL_TXN},   {"AD_TXN", MOX_AD_TXN},   {"ISCSI_TXN", MOX_ISCSI_TXN},
     {"ZONE_TXN", MOX_ZONE_TXN}, {"IPF_TXN", MOX_IPF_TXN}, {"FCOE_TXN", MOX_FCOE_TXN},
 };
-constexpr NamedCode actions[] = {
+constexpr Word<> actions[] = {
     {"START", MOX_TXN_START}, {"STOP", MOX_TXN_STOP}, {"SAVE", MOX_TXN_SAVE}, {"COMMIT", MOX_TXN_COMMIT}};
-constexpr NamedCode sources[] = {{"Effective", 1}, {"Defined", 2}, {"Transaction", 3}};
+constexpr Word<> sources[] = {{"Effective", 1}, {"Defined", 2}, {"Transaction", 3}};
 
-// Finds the first entry whose name the text begins with, in any case. Returns its code, or -1.
+// Returns the code of the word that the text begins with, or -1.
 template <size_t count>
-int32_t codeOf(const NamedCode (&table)[count], const char* name)
+int32_t codeOf(const Word<> (&table)[count], const char* text)
 {
-    for (const auto& entry : table) {
-        if (name && strncasecmp(name, entry.name.data(), entry.name.size()) == 0)
-            return entry.code;
-    }
-    return -1;
+    return valueOfWord(table, text ? text : "", Match::LeadingAnyCase).value_or(-1);
 }
 
 } // namespace

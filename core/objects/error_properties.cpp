@@ -1,11 +1,11 @@
 #include "core/objects/error_properties.h"
 
 #include <array>
-#include <charconv>
-#include <optional>
 
 #include "core/objects/instance.h"
 #include "core/objects/types.h"
+#include "platform/text/numbers.h"
+#include "platform/text/words.h"
 
 namespace mox {
 namespace {
@@ -31,21 +31,12 @@ constexpr Half halves[] = {
 };
 
 // In the order in which a text is looked up.
-constexpr std::pair<int32_t, std::string_view> severities[] = {
-    {MOX_SEVERITY_UNKNOWN, "Unknown"},
-    {MOX_INFORMATIONAL, "Informational"},
-    {MOX_WARNING, "Warning"},
-    {MOX_ERROR, "Error"},
+constexpr Word<> severities[] = {
+    {"Unknown", MOX_SEVERITY_UNKNOWN},
+    {"Informational", MOX_INFORMATIONAL},
+    {"Warning", MOX_WARNING},
+    {"Error", MOX_ERROR},
 };
-
-int32_t severityFrom(std::string_view text)
-{
-    for (const auto& [severity, name] : severities) {
-        if (sameText(text.substr(0, name.size()), name))
-            return severity;
-    }
-    return MOX_SEVERITY_UNKNOWN;
-}
 
 ErrorProperty fieldOf(const MOX_ErrorHalf& half, Field field)
 {
@@ -84,18 +75,9 @@ void store(MOX_ErrorHalf& half, Field field, const MOX_Property& value)
         half.severity = number;
         break;
     case Field::SeverityDesc:
-        half.severity = severityFrom(text);
+        half.severity = valueOfWord(severities, text, Match::LeadingAnyCase).value_or(MOX_SEVERITY_UNKNOWN);
         break;
     }
-}
-
-std::optional<int32_t> numberFrom(std::string_view text)
-{
-    int32_t number = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc{} || end != text.data() + text.size())
-        return std::nullopt;
-    return number;
 }
 
 // Finds the property that an error belongs to. A number in place of its name stands for the last property. NULL when
@@ -104,7 +86,7 @@ MOX_Property* failedProperty(const MOX_Instance& instance, const char* name)
 {
     if (auto* property = instance.find(name))
         return property;
-    return numberFrom(name ? name : "") && !instance.properties.empty() ? instance.properties.back().get() : nullptr;
+    return parseNumber(name ? name : "") && !instance.properties.empty() ? instance.properties.back().get() : nullptr;
 }
 
 mox_obj_err_t& recordOf(MOX_Instance& instance, MOX_Property* property)
@@ -149,11 +131,7 @@ FieldPlace fieldIn(std::string_view name)
 
 std::string_view severityName(int32_t severity)
 {
-    for (const auto& [code, name] : severities) {
-        if (code == severity)
-            return name;
-    }
-    return severities[0].second;
+    return wordOfValue(severities, severity, severities[0].word);
 }
 
 std::vector<ErrorProperty> mox_EncodeErrorProperties(const mox_obj_err_t& error, const MOX_PropertyDesc* property,
@@ -200,7 +178,7 @@ MOX_Result mox_DecodeErrorProperty(MOX_Session* session, MOX_Instance* instance,
             return failure(MOX_NOT_FOUND, "Incorrect error field", 10);
         auto& half = record->*place.half->half;
         store(half, place.field, *errorProperty);
-        if (const auto index = numberFrom(name.substr(name.rfind('.') + 1)))
+        if (const auto index = parseNumber(name.substr(name.rfind('.') + 1)))
             half.index = *index;
         return success();
     });

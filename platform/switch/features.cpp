@@ -154,11 +154,10 @@ int32_t mox_switch_check_valid_slot(int32_t slot)
 
 bool hasFabricTag()
 {
-    constexpr int noRouter = -5;
     const auto askForTag = [] {
         uint16_t tag = 0;
         const int status = isw_get_fabric_tag(&tag);
-        return status == noRouter ? 0 : status == 0 ? 1 : notAsked;
+        return status == ISW_NOT_RUNNING ? 0 : status == 0 ? 1 : notAsked;
     };
     return askOnce(answers().hasFabricTag, askForTag) != 0;
 }

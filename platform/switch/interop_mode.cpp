@@ -6,6 +6,7 @@
 #include "platform/result.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
+#include "platform/text/words.h"
 #include "tarix/ad.h"
 #include "tarix/config.h"
 #include "tarix/em.h"
@@ -59,8 +60,8 @@ enum ChangeFailure : int32_t {
 };
 
 struct Message {
-    int32_t code;
-    const char* text;
+    int32_t value;
+    const char* word;
 };
 
 constexpr Message refusals[] = {
@@ -96,25 +97,17 @@ constexpr Message failures[] = {
     {ZONES_NOT_CLEARED, "InteropMode: Failed to clear zone configuration;"},
 };
 
-template <size_t size>
-const char* find(const Message (&messages)[size], int32_t code)
-{
-    const auto* found = std::find_if(messages, messages + size, [=](const Message& one) { return one.code == code; });
-    return found == messages + size ? nullptr : found->text;
-}
-
 std::string refusalText(const InteropStatus& status)
 {
     if (status.code == NO_SERVICES)
         return format("InteropMode: tarixInit failed with %d.;", status.platform);
-    const char* text = find(refusals, status.code);
-    return text ? text : "";
+    return wordOfValue(refusals, status.code, "");
 }
 
 std::string failureText(int32_t code)
 {
     constexpr int32_t lastDomain = 254;
-    const char* text = find(failures, code);
+    const char* text = wordOfValue(failures, code);
     if (!text)
         return "";
     const bool isPhysicalFabric = code == ZONES_NOT_CLEARED && geps_ad_code() > lastDomain;
@@ -152,13 +145,11 @@ bool isSameMode(const InteropMode& a, const InteropMode& b)
 
 bool routesBetweenFabrics()
 {
-    constexpr int noRouter = -5;
-    constexpr uint16_t enabled = 1;
     uint16_t state = 0;
     if (VF_ENABLED() > 0)
         return false;
     const int status = isw_get_fcr_state(&state);
-    return status == 0 ? state == enabled : status != noRouter; // one that does not answer may be routing
+    return status == 0 ? state == ISW_ENABLED : status != ISW_NOT_RUNNING; // one that does not answer may be routing
 }
 
 // Finds out what differs from the stored settings. If the mode stays the same, only some settings may change, and only

@@ -7,21 +7,18 @@ namespace mox {
 
 namespace {
 
-enum RouterState : uint16_t { ENABLED = 1, DISABLED = 2, BEING_DISABLED = 3 };
-constexpr int noRouter = -5;
-
-const char* reasonOf(int status, RouterState wanted)
+const char* reasonOf(int status, IswState wanted)
 {
     constexpr struct {
-        RouterState wanted;
+        IswState wanted;
         int status;
         const char* text;
     } reasons[] = {
-        {DISABLED, -16, "Please disable all the EX-ports first before running disable\n"},
-        {DISABLED, -22, "No valid argument"},
-        {ENABLED, -22, "No valid argument"},
-        {ENABLED, -93, "FC Router functionality not supported for current interopmode"},
-        {ENABLED, noRouter, "FC Router Functionality not Supported on this system"},
+        {ISW_DISABLED, ISW_BUSY, "Please disable all the EX-ports first before running disable\n"},
+        {ISW_DISABLED, ISW_BAD_ARGUMENT, "No valid argument"},
+        {ISW_ENABLED, ISW_BAD_ARGUMENT, "No valid argument"},
+        {ISW_ENABLED, -93, "FC Router functionality not supported for current interopmode"},
+        {ISW_ENABLED, ISW_NOT_RUNNING, "FC Router Functionality not Supported on this system"},
     };
     for (const auto& reason : reasons)
         if (reason.wanted == wanted && reason.status == status)
@@ -34,19 +31,19 @@ const char* reasonOf(int status, RouterState wanted)
 bool hasFcRouter()
 {
     uint16_t backboneFabricId = 0;
-    return isw_get_fabric_tag(&backboneFabricId) != noRouter;
+    return isw_get_fabric_tag(&backboneFabricId) != ISW_NOT_RUNNING;
 }
 
 bool showFcRouterState(PropertyGet& get)
 {
     uint16_t state = 0;
     const int status = isw_get_fcr_state(&state);
-    if (status == noRouter)
+    if (status == ISW_NOT_RUNNING)
         return false;
     if (status != 0)
         showUnread(get, platformError(status, "Failed to access FCR feature", MOX_ERROR, MOX_AREA_FC_ROUTE));
     else
-        get.value(state != DISABLED && state != BEING_DISABLED);
+        get.value(state != ISW_DISABLED && state != ISW_BEING_DISABLED);
     return true;
 }
 
@@ -55,16 +52,16 @@ void setFcRouterState(PropertySet& set, SameRouterState same)
     if (set.isRest() && inAccessGatewayMode())
         return set.reportInvalid("FCR Operations are not allowed in AG mode");
     uint16_t state = 0;
-    if (isw_get_fcr_state(&state) != 0 || state < ENABLED || state > BEING_DISABLED)
+    if (isw_get_fcr_state(&state) != 0 || state < ISW_ENABLED || state > ISW_BEING_DISABLED)
         return set.reportInvalid("Failed to access FCR feature");
 
-    const RouterState wanted = set.integer() ? ENABLED : DISABLED;
-    if (wanted == ENABLED && state == BEING_DISABLED)
+    const IswState wanted = set.integer() ? ISW_ENABLED : ISW_DISABLED;
+    if (wanted == ISW_ENABLED && state == ISW_BEING_DISABLED)
         return set.reportInvalid("FC Router is in the process of being disabled,please try again after a few minutes");
-    if (state == wanted || state == BEING_DISABLED) {
+    if (state == wanted || state == ISW_BEING_DISABLED) {
         if (same == SameRouterState::Refused)
-            set.reportInvalid(wanted == ENABLED ? "FC Router feature is already enabled"
-                                                : "FC Router feature is already disabled");
+            set.reportInvalid(wanted == ISW_ENABLED ? "FC Router feature is already enabled"
+                                                    : "FC Router feature is already disabled");
         return;
     }
     if (const int status = isw_set_fcr_state(wanted))

@@ -16,10 +16,10 @@ struct RouterCode {
     int32_t result;
 };
 constexpr RouterCode routerCodes[] = {
-    {-5, MOX_NOT_ON_PLATFORM},
-    {-12, MOX_NO_RESOURCES},
+    {ISW_NOT_RUNNING, MOX_NOT_ON_PLATFORM},
+    {ISW_NO_MEMORY, MOX_NO_RESOURCES},
     {-13, 0xff1008},
-    {-16, 0x50000},
+    {ISW_BUSY, 0x50000},
 };
 
 } // namespace

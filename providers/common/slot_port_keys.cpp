@@ -2,15 +2,12 @@
 
 #include "core/kit/provider.h"
 #include "platform/log.h"
+#include "platform/ports/gige_ports.h"
 #include "platform/ports/ports.h"
 #include "tarix/esm.h"
 
 namespace mox {
 namespace {
-
-// Kinds of ports of the extension service.
-constexpr int gePort = 2;
-constexpr int lanPort = 8;
 
 MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t code, const std::string& text)
 {
@@ -47,8 +44,8 @@ MOX_Result readLanPort(MOX_Session* session, MOX_Instance& instance, const std::
     if (!slot || !text.ends_with("/LAN")) // "3/LAN2" is not the first one
         return refuse(session, instance, MOX_MISSING_KEY,
                       format("Invalid slot/%s value (%s) specified", "LAN", text.c_str()));
-    out = {*slot, esm_get_min_port(*slot, -1, -1, lanPort)};
-    if (gePortExists(out, lanPort))
+    out = {*slot, esm_get_min_port(*slot, -1, -1, ESM_LAN_PORT)};
+    if (gePortExists(out, ESM_LAN_PORT))
         return success();
     return refuse(session, instance, MOX_INVALID_PARAMETER,
                   format("GE port %d/LAN is not present in the system", *slot));
@@ -80,8 +77,8 @@ MOX_Result mox_get_slot_port_key_values(MOX_Session* session, MOX_Instance& inst
         return refuse(session, instance, MOX_MISSING_KEY,
                       format("Invalid slot/port value (%s) specified", text.c_str()));
     out = *place;
-    const bool exists =
-        kind == PortKind::GE ? gePortExists(out, gePort) : isUserPort(fchassisUserPortNumber(out.slot, 0, out.port));
+    const bool exists = kind == PortKind::GE ? gePortExists(out, ESM_GE_PORT)
+                                             : isUserPort(fchassisUserPortNumber(out.slot, 0, out.port));
     if (exists)
         return success();
     return refuse(

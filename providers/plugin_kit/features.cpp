@@ -55,7 +55,7 @@ int32_t isFCRSupported()
 int32_t isFCREnabled()
 {
     uint16_t state = 0;
-    return isw_get_fcr_state(&state) == 0 && state == 1;
+    return isw_get_fcr_state(&state) == 0 && state == ISW_ENABLED;
 }
 
 int32_t isFCoEEnabled()

@@ -71,18 +71,16 @@ using TranslateDomains = std::optional<std::array<uint32_t, 8>>;
 
 TranslateDomains translateDomains(const Wording& wording)
 {
-    constexpr int noRouter = -5;
-    constexpr uint16_t disabled = 2, beingDisabled = 3;
     uint16_t state = 0;
     const int status = isw_get_fcr_state(&state);
-    if (status == noRouter)
+    if (status == ISW_NOT_RUNNING)
         return {};
     if (status != 0)
         fail(MOX_NOT_FOUND, wording.noRouterState);
     TranslateDomains::value_type bitmap{};
     if (getLogicalDomainBitmap(bitmap.data()) != 0)
         fail(MOX_NOT_FOUND, wording.noBitmap);
-    return state == disabled || state == beingDisabled ? TranslateDomains() : bitmap;
+    return state == ISW_DISABLED || state == ISW_BEING_DISABLED ? TranslateDomains() : bitmap;
 }
 
 std::vector<FspfDomain> readDomains(int domain, const Wording& wording)

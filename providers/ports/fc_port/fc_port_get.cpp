@@ -85,7 +85,6 @@ struct Routes {
 // Whether the FC router answers, without which an EX-port cannot be read.
 bool hasRouter(FcPortGet& get)
 {
-    constexpr int notRunning = -5;
     if (!get.isA(PortRecord::EX_PORT))
         return true;
     if (get.exPort().code != 0)
@@ -93,7 +92,8 @@ bool hasRouter(FcPortGet& get)
     const int code = get.sharedByAll<Routes>().code;
     if (code == 0)
         return true;
-    const char* text = code == notRunning ? "FC Router daemon is not running" : "Error retrieving routers information";
+    const char* text =
+        code == ISW_NOT_RUNNING ? "FC Router daemon is not running" : "Error retrieving routers information";
     get.reportOperation(platformError(code, text, MOX_ERROR, MOX_AREA_FC_ROUTE));
     return false;
 }
