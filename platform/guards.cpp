@@ -26,7 +26,7 @@ LogicalSwitchGuard::LogicalSwitchGuard(int logicalSwitch) : LogicalSwitchGuard()
 LogicalSwitchGuard::~LogicalSwitchGuard()
 {
     if (getMySwitch() != saved && (setMySwitch(saved) != 0 || configInit() < 0))
-        MOX_LOG(Important, "Logical switch %d cannot be selected again\n", saved);
+        MOX_LOG(Important, "Logical switch %d cannot be selected again", saved);
 }
 
 AdminDomainGuard::AdminDomainGuard(int adminDomain) : saved(geps_ad_code())

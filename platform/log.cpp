@@ -27,13 +27,13 @@ void logLine(LogLevel lineLevel, const char* file, int line, const char* functio
     va_end(arguments);
 
     if (debugUCLI) {
-        printf("(%s) %s", function, message);
+        printf("(%s) %s\n", function, message);
         return;
     }
     const char* slash = strrchr(file, '/');
     const char* name = slash ? slash + 1 : file;
     log_debug(name, line, level, "(%s)\n", function);
-    log_debug(name, line, level, "%s", message);
+    log_debug(name, line, level, "%s\n", message);
 }
 
 } // namespace mox

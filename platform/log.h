@@ -18,5 +18,5 @@ void logLine(LogLevel level, const char* file, int line, const char* function, c
 
 } // namespace mox
 
-// MOX_LOG(Failure, "Port %d cannot be read\n", port);
+// MOX_LOG(Failure, "Port %d cannot be read", port); the line begins with the function, and ends by itself.
 #define MOX_LOG(level, ...) mox::logLine(mox::LogLevel::level, __FILE__, __LINE__, __func__, __VA_ARGS__)

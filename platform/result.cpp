@@ -32,7 +32,7 @@ MOX_Result caughtFailure() noexcept
     } catch (const std::bad_alloc&) {
         return failure(MOX_NO_RESOURCES, "not enough system resources");
     } catch (const std::exception& error) {
-        MOX_LOG(Important, "unexpected: %s\n", error.what());
+        MOX_LOG(Important, "unexpected: %s", error.what());
         return failure(MOX_FAILED, "internal error");
     }
 }
@@ -73,9 +73,7 @@ std::string REST_errorTagFormat(std::string_view text, size_t size)
         if (!line.empty() && part[0] != ' ' && line.size() + 1 < size)
             line += ' ';
         if (line.size() + part.size() >= size) {
-            MOX_LOG(Failure,
-                    "REST_errorTagFormat: Buffer too small forholding error description (count=%zu, "
-                    "temp_buf_len=%zu)",
+            MOX_LOG(Failure, "Buffer too small forholding error description (count=%zu, temp_buf_len=%zu)",
                     line.size() + part.size(), size);
             break;
         }

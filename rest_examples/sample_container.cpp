@@ -65,7 +65,7 @@ MOX_Result mox::mox_EnumerateSampleContainerInstances(MOX_Session* session, cons
                                                       const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     check(enumerateOne(session, &ZORVANT_SAMPLECONTAINER_ID, targetWwn, out, mox::mox_GetSampleContainerInstance));
-    MOX_LOG(Trace, "[%s] Operation successful", __func__);
+    MOX_LOG(Trace, "Operation successful");
     return success();
 }
 

@@ -62,7 +62,7 @@ uint32_t keyOf(const ObjectRequest& request)
 {
     const auto key =
         static_cast<uint32_t>(request.requiredInteger(ZORVANT_SAMPLELIST_SAMPLEUINT32_ID, "Missing key property"));
-    MOX_LOG(Trace, "[%s] Key property value:%u", __func__, key);
+    MOX_LOG(Trace, "Key property value:%u", key);
     return key;
 }
 
@@ -88,7 +88,7 @@ MOX_Result mox::mox_EnumerateSampleListInstances(MOX_Session* session, const MOX
             list.add([&](MOX_Instance& object) { return mox_fillSampleInstance(session, object, *slot); });
     }
     check(list.finish(IfNone::AddEmptyList));
-    MOX_LOG(Trace, "[%s] Operation successful", __func__);
+    MOX_LOG(Trace, "Operation successful");
     return success();
 }
 

@@ -35,7 +35,7 @@ JsonPtr parse(const char* document, size_t flags)
         throw std::bad_alloc();
     if (!json) {
         // The parser's own message would show a part of the document, which may hold a password.
-        MOX_LOG(Failure, "Invalid json payload line:%d\n", error.line);
+        MOX_LOG(Failure, "Invalid json payload line:%d", error.line);
         fail(MOX_INVALID_PARAMETER, "Invalid input data");
     }
     return json;
@@ -46,7 +46,7 @@ json_t* requiredMember(const json_t* object, const char* name)
 {
     auto* member = json_object_get(object, name);
     if (!member) {
-        MOX_LOG(Failure, "Invalid json %s\n", name);
+        MOX_LOG(Failure, "Invalid json %s", name);
         fail(MOX_INVALID_PARAMETER, "Invalid json request");
     }
     return member;

@@ -16,15 +16,15 @@ bool isLeafHere(const MOX_Property& property)
 {
     const auto& descriptor = *property.id;
     if (descriptor.isRest != 1) {
-        MOX_LOG(Trace, "%s is not REST property.\n", descriptor.name);
+        MOX_LOG(Trace, "%s is not REST property.", descriptor.name);
         return false;
     }
     if (descriptor.platformMask && !mox_rest_is_platform_supported(descriptor.platformMask)) {
-        MOX_LOG(Trace, "%s is not supported for this platform - %d.\n", descriptor.name, descriptor.platformMask);
+        MOX_LOG(Trace, "%s is not supported for this platform - %d.", descriptor.name, descriptor.platformMask);
         return false;
     }
     if (property.unsupported == 1) {
-        MOX_LOG(Trace, "%s is unsupported for the input key\n", descriptor.name);
+        MOX_LOG(Trace, "%s is unsupported for the input key", descriptor.name);
         return false;
     }
     return true;

@@ -21,7 +21,7 @@ bool existsInRequests(const MOX_PropertyDesc& leaf)
 
 void skipOrRefuse(const KebabName& resource, bool skipsUnknown)
 {
-    MOX_LOG(Failure, "Not supported in REST: class:%s\n", resource.text);
+    MOX_LOG(Failure, "Not supported in REST: class:%s", resource.text);
     if (!skipsUnknown)
         fail(MOX_UNKNOWN_RESOURCE, "Requested resource is not supported");
 }
@@ -60,7 +60,7 @@ void requireObjects(bool holdsAny)
 {
     if (holdsAny)
         return;
-    MOX_LOG(Failure, "No valid rest object found\n");
+    MOX_LOG(Failure, "No valid rest object found");
     fail(MOX_NO_REST_OBJECTS, "Invalid input data");
 }
 
@@ -92,7 +92,7 @@ const MOX_PropertyDesc* findLeaf(const ClassIndex& resource, const char* documen
     if (!property && skipsUnknown)
         return nullptr;
     if (!property || property->id->isRest != 1) {
-        MOX_LOG(Failure, "Not supported in REST: leaf:%s\n", name.text);
+        MOX_LOG(Failure, "Not supported in REST: leaf:%s", name.text);
         fail(MOX_UNKNOWN_LEAF, "Invalid resource attribute in the request");
     }
     const auto& leaf = *property->id;

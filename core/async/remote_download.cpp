@@ -41,7 +41,7 @@ public:
     {
         const auto removeEntry = [](const char* name, const struct stat*, int, FTW*) { return remove(name); };
         if (isMade && nftw(place.c_str(), removeEntry, 4, FTW_DEPTH | FTW_PHYS) != 0)
-            MOX_LOG(Important, "%s stays\n", place.c_str());
+            MOX_LOG(Important, "%s stays", place.c_str());
     }
     DownloadFolder(const DownloadFolder&) = delete;
     DownloadFolder& operator=(const DownloadFolder&) = delete;
@@ -78,9 +78,9 @@ bool transfer(const Words& command, ChildOptions options)
     std::string line;
     for (const auto& word : words)
         line += word + ' ';
-    MOX_LOG(Trace, "%s\n", line.c_str());
+    MOX_LOG(Trace, "%s", line.c_str());
     const auto result = runChild(words, options);
-    MOX_LOG(Trace, "state :%d\n", result.status);
+    MOX_LOG(Trace, "state :%d", result.status);
     return result.succeeded();
 }
 
@@ -197,7 +197,7 @@ bool install(const std::string& file, const std::string& target, bool asText)
         std::erase(*data, '\r');
     if (data && writeFile(target, *data, 0600))
         return true;
-    MOX_LOG(Important, "%s could not be installed as %s\n", file.c_str(), target.c_str());
+    MOX_LOG(Important, "%s could not be installed as %s", file.c_str(), target.c_str());
     return false;
 }
 

@@ -34,8 +34,8 @@ void mox_cacheListDelete(MOX_PartitionSlot& slot, const std::string& path)
 {
     const bool wasListed = std::erase_if(slot.cacheFiles, [&](const CacheFile& known) { return known.path == path; });
     if (!removeFile(path) && wasListed)
-        MOX_LOG(Trace, "sw%d: mox_cacheListDelete: Failed to remove %s (rc %d, errno %d)\n", getMySwitch(),
-                path.c_str(), -1, errno);
+        MOX_LOG(Trace, "sw%d: mox_cacheListDelete: Failed to remove %s (rc %d, errno %d)", getMySwitch(), path.c_str(),
+                -1, errno);
 }
 
 int32_t mox_cleanupCache()
@@ -44,7 +44,7 @@ int32_t mox_cleanupCache()
     const std::lock_guard lock(slot.cacheMutex);
     for (const auto& file : std::exchange(slot.cacheFiles, {})) {
         if (!removeFile(file.path))
-            MOX_LOG(Trace, "sw%d: mox_cleanupCache: Failed to remove %s (rc %d, errno %d)\n", getMySwitch(),
+            MOX_LOG(Trace, "sw%d: mox_cleanupCache: Failed to remove %s (rc %d, errno %d)", getMySwitch(),
                     file.path.c_str(), -1, errno);
     }
     return 0;
@@ -60,7 +60,7 @@ try {
     slot.cacheReady = mox::makeFolder(mox::cacheFolder, 0770);
     if (slot.cacheReady)
         return 0;
-    MOX_LOG(Trace, "sw%d: mox_initCache: Directory failed with rc %d, errno %d\n", getMySwitch(), -1, errno);
+    MOX_LOG(Trace, "sw%d: mox_initCache: Directory failed with rc %d, errno %d", getMySwitch(), -1, errno);
     return -1;
 } catch (const std::bad_alloc&) {
     return -1;

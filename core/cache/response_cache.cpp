@@ -154,7 +154,7 @@ char* CachedReply::mox_checkCache(int32_t* length) const
 {
     const auto file = readFile(path);
     if (!file) {
-        MOX_LOG(Trace, "mox_checkCache: No cache file\n");
+        MOX_LOG(Trace, "No cache file");
         return nullptr;
     }
     Header header{};
@@ -166,7 +166,7 @@ char* CachedReply::mox_checkCache(int32_t* length) const
     token.length = header.tokenLength;
     const size_t bodyStart = sizeof header - tokenHeaderSize + token.length;
     if (!hasHeader || !isStorable(token) || file->size() < bodyStart || !isSound(header, file->size() - bodyStart)) {
-        MOX_LOG(Trace, "mox_checkCache: Error! Damaged cache file\n");
+        MOX_LOG(Trace, "Error! Damaged cache file");
         mox_deleteCacheFile();
         return nullptr;
     }
@@ -174,18 +174,18 @@ char* CachedReply::mox_checkCache(int32_t* length) const
     if (header.format != format || variantOf(header) != variant)
         return nullptr;
     if (!mox_IsCacheValid(token)) {
-        MOX_LOG(Trace, "mox_checkCache: Cache file invalid\n");
+        MOX_LOG(Trace, "Cache file invalid");
         mox_deleteCacheFile();
         return nullptr;
     }
     std::unique_ptr<char, decltype(&free)> reply(static_cast<char*>(malloc(header.length)), free);
     if (!reply || !unpack(header, std::string_view(*file).substr(bodyStart), reply.get()) ||
         reply.get()[header.length - 1] != '\0') {
-        MOX_LOG(Trace, "mox_checkCache: Uncompression failed!\n");
+        MOX_LOG(Trace, "Uncompression failed!");
         mox_deleteCacheFile();
         return nullptr;
     }
-    MOX_LOG(Trace, "mox_checkCache: Successfully retrieved data from cache\n");
+    MOX_LOG(Trace, "Successfully retrieved data from cache");
     *length = header.length;
     return reply.release();
 }
@@ -195,7 +195,7 @@ try {
     MOX_Token token;
     memcpy(&token, result.text, sizeof token);
     if (failed(result) || !isStorable(token) || reply.empty()) {
-        MOX_LOG(Trace, "mox_cacheData: Invalid data. Skip caching\n");
+        MOX_LOG(Trace, "Invalid data. Skip caching");
         return;
     }
     Header header{.format = format, .length = static_cast<int32_t>(reply.size()), .tokenType = token.type};
@@ -220,9 +220,9 @@ try {
     else if (writeFile(path, file))
         mox_cacheListAdd(slot, path, static_cast<uint32_t>(file.size()));
     else
-        MOX_LOG(Trace, "mox_cacheData: Error! Failed to write %s\n", path.c_str());
+        MOX_LOG(Trace, "Error! Failed to write %s", path.c_str());
 } catch (const std::bad_alloc&) {
-    MOX_LOG(Trace, "mox_cacheData: memory allocation failed\n");
+    MOX_LOG(Trace, "memory allocation failed");
 }
 
 void CachedReply::mox_deleteCacheFile() const
@@ -239,9 +239,9 @@ MOX_Result mox_setToken(int32_t type, const void* value, int32_t length)
     MOX_Token token{};
     MOX_Result result{};
     if (!value) {
-        MOX_LOG(Trace, "mox_setToken: No value specified\n");
+        MOX_LOG(Trace, "No value specified");
     } else if (length < 0 || length > static_cast<int32_t>(sizeof token.value)) {
-        MOX_LOG(Trace, "mox_setToken: Buffer too small for token (length %d)\n", length);
+        MOX_LOG(Trace, "Buffer too small for token (length %d)", length);
     } else {
         token.type = static_cast<uint16_t>(type);
         token.length = static_cast<uint16_t>(mox::tokenHeaderSize + length);

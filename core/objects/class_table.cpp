@@ -140,7 +140,7 @@ void buildClassTable()
         auto& id = table->moduleIds.emplace_back(*entry.classId);
         id.index = static_cast<int32_t>(table->entries.size());
         entry.classId = &id;
-        MOX_LOG(Trace, "readMoxLib: classnode:%p classnode_class:%p\n", static_cast<const void*>(&entry),
+        MOX_LOG(Trace, "readMoxLib: classnode:%p classnode_class:%p", static_cast<const void*>(&entry),
                 static_cast<const void*>(entry.classId));
         table->entries.push_back(entry);
     }

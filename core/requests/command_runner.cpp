@@ -47,7 +47,7 @@ std::vector<std::string> wordsOf(std::string_view line)
         begin = end + 1;
     }
     if (words.size() > mostWords) {
-        MOX_LOG(Failure, "There are too many args:%zu\n", words.size());
+        MOX_LOG(Failure, "There are too many args:%zu", words.size());
         return {};
     }
     return words;
@@ -127,7 +127,7 @@ int32_t runCommand(MOX_Session* session, const char* commandLine, const char* ou
 int32_t mox_system(MOX_Session* session, const char* commandLine, const char* outputFile)
 try {
     if (!session || !commandLine || !outputFile) {
-        MOX_LOG(Failure, "Invalid cmd or filename\n");
+        MOX_LOG(Failure, "Invalid cmd or filename");
         return -1;
     }
     return mox::runCommand(session, commandLine, outputFile);

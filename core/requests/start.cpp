@@ -48,18 +48,17 @@ EventMap mapEventTimes()
     const auto file = path("/tmp/mox_shm_file");
     const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
     if (descriptor < 0) {
-        MOX_LOG(Failure, "Failed to open shared map: %s\n errno = %d, msg = %s\n", file.c_str(), errno,
-                strerror(errno));
+        MOX_LOG(Failure, "Failed to open shared map: %s\n errno = %d, msg = %s", file.c_str(), errno, strerror(errno));
         return {};
     }
     struct stat status {};
     EventMap map;
     if (fstat(descriptor, &status) != 0 || status.st_size <= 0) {
-        MOX_LOG(Failure, "Failed to get the size of shared map: %s\n", file.c_str());
+        MOX_LOG(Failure, "Failed to get the size of shared map: %s", file.c_str());
     } else {
         void* bytes = mmap(nullptr, status.st_size, PROT_READ, MAP_SHARED, descriptor, 0);
         if (bytes == MAP_FAILED)
-            MOX_LOG(Failure, "mmap call failed: errno = %d, msg = %s\n", errno, strerror(errno));
+            MOX_LOG(Failure, "mmap call failed: errno = %d, msg = %s", errno, strerror(errno));
         else
             map = {static_cast<const uint32_t*>(bytes), static_cast<size_t>(status.st_size) / sizeof(uint32_t)};
     }

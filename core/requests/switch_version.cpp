@@ -61,7 +61,7 @@ bool retrieve(FupRecord* records, int32_t* status, int32_t first, int32_t last)
         status[slot] = fup_retrieve(isFixedPort ? 0 : slot, &records[slot - 1], 0);
     if (user.holds() && user.restore())
         return true;
-    MOX_LOG(Important, "the user id of the thread could not be changed or restored\n");
+    MOX_LOG(Important, "the user id of the thread could not be changed or restored");
     return false;
 }
 

@@ -289,7 +289,7 @@ uint32_t MOX_FilePrint(MOX_Session* session, MOX_Instance** row, int32_t phase)
 try {
     if (session && print(*session, row, phase))
         return MOX_SUCCESS;
-    MOX_LOG(Failure, "%s:Failed to write into response file %d\n", __func__, phase);
+    MOX_LOG(Failure, "Failed to write into response file %d", phase);
     return MOX_NO_RESPONSE_FILE;
 } catch (const std::bad_alloc&) {
     return MOX_NO_RESPONSE_FILE;

@@ -48,7 +48,7 @@ bool sign(CtUnit& unit)
 {
     auto key = readFile(signingKeyFile);
     if (!key || key->size() != sizeof(Sha1Digest)) {
-        MOX_LOG(Important, "%s holds no signing key\n", signingKeyFile);
+        MOX_LOG(Important, "%s holds no signing key", signingKeyFile);
         return false;
     }
     const auto signature = HmacSha1({unit.header, headerLength + unit.payloadLength},
@@ -99,7 +99,7 @@ std::optional<Sha1Digest> HmacSha1(std::span<const uint8_t> data, std::span<cons
         EVP_MAC_update(context.get(), data.data(), data.size()) &&
         EVP_MAC_final(context.get(), out.data(), &length, out.size()))
         return out;
-    MOX_LOG(Important, "%s:%d Checksum failure:%d\n", __FILE_NAME__, __LINE__, 0);
+    MOX_LOG(Important, "Checksum failure");
     return std::nullopt;
 }
 
@@ -144,6 +144,6 @@ int32_t MOX_essGetIsFeatureSupported(uint8_t domain, uint32_t mask, int32_t opti
 {
     int32_t features = 0;
     const int status = mox::queryCapability(domain, 48, 41, option, features);
-    MOX_LOG(Notice, "domainid:%d, mode:%x, rc:%d\n, fab_misc:%x\n", domain, mask, status, features);
+    MOX_LOG(Notice, "domainid:%d, mode:%x, rc:%d, fab_misc:%x", domain, mask, status, features);
     return status == 0 && (static_cast<uint32_t>(features) & mask) ? 4 : 0;
 }

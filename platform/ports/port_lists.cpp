@@ -189,7 +189,7 @@ MOX_QMTPortList* MOXQMTPortListParser(const char* text, int32_t objectType, MOX_
                 throw std::bad_alloc();
         }
     } catch (const std::bad_alloc&) {
-        MOX_LOG(Failure, "No memory for the items of a port list\n");
+        MOX_LOG(Failure, "No memory for the items of a port list");
         MOXFreeQMTPortList(&list);
     }
     return list;

@@ -38,7 +38,7 @@ int32_t mox_getAllEmObjectsCount(int32_t& count)
 int32_t mox_getAllEmObjects(std::vector<MOX_EmObject>& out)
 {
     out.clear();
-    MOX_LOG(Debug, "local_moxdGetAllEmObj is %s\n", local_moxdGetAllEmObj ? "not NULL" : "NULL ");
+    MOX_LOG(Debug, "local_moxdGetAllEmObj is %s", local_moxdGetAllEmObj ? "not NULL" : "NULL ");
     if (local_moxdGetAllEmObj) {
         MOX_EmObject* records = nullptr;
         const int32_t count = local_moxdGetAllEmObj(&records);

@@ -140,7 +140,7 @@ int32_t mox_switch_check_valid_slot(int32_t slot)
     if (!system.opened)
         return 0;
     if (slot == 0 && sysCfgIsSlotBased(system.module) == 0) {
-        MOX_LOG(Trace, "%s PIZZA BOX %d \n", __func__, slot);
+        MOX_LOG(Trace, "PIZZA BOX %d", slot);
         return 0;
     }
     int slots = 0;
@@ -190,11 +190,11 @@ bool mox_getFwdlType()
 int32_t mox_tqGetDaemonState()
 {
     if (const int state = tqIsSupportedPlatform(); state != 0) {
-        MOX_LOG(Info, "Tidewatch is not supported on this platform. tq_state: %d\n", state);
+        MOX_LOG(Info, "Tidewatch is not supported on this platform. tq_state: %d", state);
         return state;
     }
     if (const int status = tqGetStatus(); status != 0) {
-        MOX_LOG(Info, "TQ Daemon not ready=%d\n", status);
+        MOX_LOG(Info, "TQ Daemon not ready=%d", status);
         return -4;
     }
     return 0;

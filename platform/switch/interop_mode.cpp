@@ -198,7 +198,7 @@ int32_t clearZoning(const InteropMode& from, const InteropMode& to, int32_t& sta
     if (isNative(from) && isDefzoneNoAccessSet()) {
         code = setDefaultZone(DEFAULT_ZONE_ALL_ACCESS);
     } else if (isNative(to)) {
-        MOX_LOG(Failure, "Setting Interop NO_ACCESS_MODE \n");
+        MOX_LOG(Failure, "Setting Interop NO_ACCESS_MODE");
         code = setDefaultZone(DEFAULT_ZONE_NO_ACCESS);
     }
     if (code != 0)
@@ -267,7 +267,7 @@ void interop_mode_set_wwn(const Wwn& wwn)
     }
     if (em_CommitSwitchWWN() != 0)
         MOX_LOG(Important, "Unable to commit WWN permanently\n%s", advice);
-    MOX_LOG(Important, "WWN has been set to %s\n", wwnText(wwn.data()).c_str());
+    MOX_LOG(Important, "WWN has been set to %s", wwnText(wwn.data()).c_str());
 }
 
 void restoreFactoryWwn()

@@ -43,7 +43,7 @@ int32_t MOXsnmpTrapFilterFlag(int32_t entry, char* text, uint32_t size, int32_t 
         return -1;
     memset(text, 0, fieldSize);
     changed.copy(text, fieldSize);
-    MOX_LOG(Info, "%s\n", text);
+    MOX_LOG(Info, "%s", text);
     return 0;
 }
 

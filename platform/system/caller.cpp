@@ -91,7 +91,7 @@ EffectiveUserGuard::EffectiveUserGuard() : user(ThreadIds::ofUser()), group(Thre
     if (active && (zrvt_setresgid(effective(group)) != 0 || zrvt_setresuid(effective(user)) != 0))
         restore();
     if (!active)
-        MOX_LOG(Important, "User id %u cannot be taken: %d\n", user.effective, errno);
+        MOX_LOG(Important, "User id %u cannot be taken: %d", user.effective, errno);
 }
 
 bool EffectiveUserGuard::restore()
@@ -100,7 +100,7 @@ bool EffectiveUserGuard::restore()
         return true;
     if (zrvt_setresuid(user) == 0 && zrvt_setresgid(group) == 0)
         return true;
-    MOX_LOG(Important, "User ids %u and %u cannot be restored: %d\n", user.real, user.effective, errno);
+    MOX_LOG(Important, "User ids %u and %u cannot be restored: %d", user.real, user.effective, errno);
     hasLostUser = true;
     return false;
 }

@@ -21,7 +21,7 @@ std::optional<double> readTime(const std::string& path)
     if (!file && errno == ENOMEM)
         throw std::bad_alloc();
     if (!file) {
-        MOX_LOG(Debug, "Failed to open %s.\n", path.c_str());
+        MOX_LOG(Debug, "Failed to open %s.", path.c_str());
         return std::nullopt;
     }
     double first = 0;
@@ -29,7 +29,7 @@ std::optional<double> readTime(const std::string& path)
     const bool complete = fscanf(file, "%lf %lf", &first, &second) == 2;
     fclose(file);
     if (!complete) {
-        MOX_LOG(Debug, "File is bad: %s.\n", path.c_str());
+        MOX_LOG(Debug, "File is bad: %s.", path.c_str());
         return std::nullopt;
     }
     return first;

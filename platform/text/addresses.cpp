@@ -53,11 +53,11 @@ int32_t verify_ipv6access(const char* accessHost, const char* client)
     const auto host = parse<Ipv6>(hostText);
     const auto address = parse<Ipv6>(client);
     if (!address) {
-        MOX_LOG(Failure, "inet_pton: no IPv6 address: %s\n", client);
+        MOX_LOG(Failure, "inet_pton: no IPv6 address: %s", client);
         return 1;
     }
     if (!host) {
-        MOX_LOG(Failure, "inet_pton of accesshost: no IPv6 address: %s\n", accessHost);
+        MOX_LOG(Failure, "inet_pton of accesshost: no IPv6 address: %s", accessHost);
         return hasPrefix ? 1 : -1;
     }
     if (!hasPrefix)

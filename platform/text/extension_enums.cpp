@@ -9,7 +9,7 @@ int32_t mox_esm_get_set_error(int32_t rc)
     constexpr int32_t alsoSuccess = 0x20;
     if (rc & ~alsoSuccess)
         return rc;
-    MOX_LOG(Trace, "ESM RC Adjusted (%d->%d)\n", rc, 0);
+    MOX_LOG(Trace, "ESM RC Adjusted (%d->%d)", rc, 0);
     return 0;
 }
 

@@ -31,7 +31,7 @@ MOX_Result mox_Assoc_Zorvant_FrameViewerSummary(MOX_Session* session, MOX_Instan
     const DiscardQuery query;
     const auto discards = std::make_unique<Discards>();
     if (const int status = traf_show_discards(&query, discards.get()); status < 0 || discards->error != 0) {
-        MOX_LOG(Info, "traf_show_discards failed: errDiscards:%d, errCode:%d\n", discards->error, status);
+        MOX_LOG(Info, "traf_show_discards failed: errDiscards:%d, errCode:%d", discards->error, status);
         return success();
     }
     const size_t count = std::min<size_t>(discards->count, std::size(discards->records));

@@ -80,7 +80,7 @@ Registration refreshRegistration()
     static std::mutex mutex;
     auto registration = readRegistration();
     if (registration.status != 0)
-        MOX_LOG(Info, "get_ron failed: %d\n", registration.status);
+        MOX_LOG(Info, "get_ron failed: %d", registration.status);
     const std::lock_guard lock(mutex);
     copyText(roname, registration.name);
     copyText(reg_org_date, registration.date);

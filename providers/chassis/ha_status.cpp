@@ -14,7 +14,7 @@ struct HaGet : PropertyGet {
         if (status < 0)
             fail(MOX_NOT_FOUND, "Failed to get HA status", status);
         if (!has(HAM_ENABLED)) {
-            MOX_LOG(Debug, "HA is not enabled\n");
+            MOX_LOG(Debug, "HA is not enabled");
             fail(MOX_NOT_FOUND, "HA is not enabled.", status);
         }
         activeStatus = getActiveStatus(&activeProcessor);
@@ -46,7 +46,7 @@ void getStandbySlot(HaGet& get)
 {
     const int slot = getPeerCPSlot();
     if (slot < 0)
-        MOX_LOG(Debug, "getPeerCPSlot (failed) returns: %d\n", slot);
+        MOX_LOG(Debug, "getPeerCPSlot (failed) returns: %d", slot);
     get.value(ofStandby(slot, "Failed to get Standby Slot info"));
 }
 

@@ -44,12 +44,12 @@ mox_obj_err_t zoningError(const MOX_Session& session, int32_t code, const ZoneRe
 
 void zoneSetBulkStatus(MOX_Session* session, ZoneBulkStatusEntry* entries, int32_t count)
 {
-    MOX_LOG(Trace, "nEntries %d, status %p\n", count, static_cast<void*>(entries));
+    MOX_LOG(Trace, "nEntries %d, status %p", count, static_cast<void*>(entries));
     if (!entries)
         return;
     for (const ZoneBulkStatusEntry& entry : std::span(entries, std::max(count, 0))) {
         const auto error = zoningError(*session, entry.status.rc, entry.status);
-        MOX_LOG(Trace, "object %p err %s\n", static_cast<void*>(entry.object), error.platform.desc);
+        MOX_LOG(Trace, "object %p err %s", static_cast<void*>(entry.object), error.platform.desc);
         if (entry.object)
             addOperationError(session, *entry.object, MOX_OP_SET, error);
     }

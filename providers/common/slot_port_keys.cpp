@@ -13,7 +13,7 @@ MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t code, co
 {
     constexpr size_t longest = 127;
     const auto error = libraryError(code, text.substr(0, longest));
-    MOX_LOG(Failure, "%s\n", error.library.desc);
+    MOX_LOG(Failure, "%s", error.library.desc);
     addObjectError(session, instance, error);
     return failure(code);
 }
@@ -21,7 +21,7 @@ MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t code, co
 bool gePortExists(const SlotPort& place, int kind)
 {
     const int port = esm_get_uport(place.slot, place.port, kind);
-    MOX_LOG(Trace, "uport[%d]\n", port);
+    MOX_LOG(Trace, "uport[%d]", port);
     return esm_port_present(port, kind) != 0;
 }
 

@@ -33,7 +33,7 @@ FicuHandle openAddressFile(const ObjectRequest& request, const std::string& name
 {
     FicuHandle handle{};
     if (const int code = ficu_faf_open(name.c_str(), &handle)) {
-        MOX_LOG(Failure, "ficu_faf_open err code = %d ", code);
+        MOX_LOG(Failure, "ficu_faf_open err code = %d", code);
         require(request, code);
     }
     return handle;
@@ -146,7 +146,7 @@ MOX_Result mox::mox_GetCUPConfigfileInstance(MOX_Session* session, const uint8_t
     const int status = ficu_faf_read(&handle, &file);
     const Allocated<FicuConfiguration> owner(file);
     if (status != 0 || !file) {
-        MOX_LOG(Failure, "Read file error ");
+        MOX_LOG(Failure, "Read file error");
         require(request, status != 0 ? status : FICU_NO_DATA);
     }
     for (const auto& [list, missing] : {std::pair{&ZORVANT_CUP_CONFIGFILE_PORTBLOCKLIST_ID, "No Port Block List"},

@@ -63,7 +63,7 @@ MOX_Result mox::mox_Reboot(MOX_Session* session, const uint8_t* targetWwn, MOX_O
 
     addStatusResult(session, targetWwn, *operation, ZORVANT_RESTARTSTATUS_ID,
                     ZORVANT_RESTARTSTATUS_RESTARTSTATUSMESSAGE_ID, action->announcement);
-    MOX_LOG(Important, "%s: %s by %s from %s\n", operation->opname, option->value.string, geps_eff_name(),
+    MOX_LOG(Important, "%s: %s by %s from %s", operation->opname, option->value.string, geps_eff_name(),
             geps_eff_ip_addr());
     const CallerEnvironment environment(*session);
     return action->start() ? success() : failure(MOX_FAILED, "The system could not be taken down");

@@ -26,7 +26,7 @@ bool isReduced(const MOX_Instance& connection)
 {
     const auto option = findText(connection, ZORVANT_CONNECTION_OPTION_ID);
     if (option && option != "frudump")
-        MOX_LOG(Debug, "Option value is incorrect\n");
+        MOX_LOG(Debug, "Option value is incorrect");
     return option == "frudump";
 }
 
@@ -117,12 +117,12 @@ MOX_Result mox::mox_SupportSave(MOX_Session* session, const uint8_t*, MOX_Operat
     const bool isSerial = findInteger(object, ZORVANT_CONNECTION_SSMETHOD_ID).value_or(0);
     const bool reduced = isReduced(object);
     const Command command(connection, isSerial, reduced);
-    MOX_LOG(Debug, "Supportsave to %s:%s\n", connection.host.c_str(), connection.path.c_str());
+    MOX_LOG(Debug, "Supportsave to %s:%s", connection.host.c_str(), connection.path.c_str());
     if (const int status = command.run(); status != 0) {
         addOperationError(session, object, MOX_OP_EXTRINSIC, errorOf(status));
         return success();
     }
-    MOX_LOG(Debug, "%s\n", reduced ? "Mini Supportsave Success" : "Supportsave Success");
+    MOX_LOG(Debug, "%s", reduced ? "Mini Supportsave Success" : "Supportsave Success");
     addResult(*operation, withoutPassword(session, object));
     return success();
 }

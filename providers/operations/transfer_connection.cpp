@@ -114,7 +114,7 @@ struct Reading {
         const auto result = MOX_DeleteInstance(session, known.get(), wwn.data());
         char reason[256] = "";
         if (MOX_CheckErrors(&result, known.get(), 0, nullptr, reason, sizeof reason) != 0)
-            MOX_LOG(Failure, "No SSH host key of %s was deleted: %s\n", out.host.c_str(), reason);
+            MOX_LOG(Failure, "No SSH host key of %s was deleted: %s", out.host.c_str(), reason);
         return true;
     }
 

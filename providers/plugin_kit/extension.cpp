@@ -210,7 +210,7 @@ const char* mox_esm_ntos_peerboardtype(uint32_t boardType)
 
 const char* mox_esm_cir_admin_status_ntos(uint32_t code)
 {
-    MOX_LOG(Trace, "mox_esm_cir_admin_status_ntos %d\n", code);
+    MOX_LOG(Trace, "mox_esm_cir_admin_status_ntos %d", code);
     return textOf(adminStates, code, nullptr);
 }
 

@@ -27,7 +27,7 @@ bool askDriver(int32_t interface, void* question)
         return false;
     const Descriptor channel(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
     if (channel < 0) {
-        MOX_LOG(Failure, "socket() failed %d\n", errno);
+        MOX_LOG(Failure, "socket() failed %d", errno);
         return false;
     }
     ifreq request{};
@@ -35,7 +35,7 @@ bool askDriver(int32_t interface, void* question)
     request.ifr_data = static_cast<char*>(question);
     const bool answered = ioctl(channel, SIOCETHTOOL, &request) == 0;
     if (!answered)
-        MOX_LOG(Failure, "ioctl(ETHTOOL_GSET) failed %d\n", errno);
+        MOX_LOG(Failure, "ioctl(ETHTOOL_GSET) failed %d", errno);
     return answered;
 }
 

@@ -65,7 +65,7 @@ void restartPeer()
 {
     const char* address = get_peer_ip_str();
     if (!address) {
-        MOX_LOG(Important, "The standby control processor has no address\n");
+        MOX_LOG(Important, "The standby control processor has no address");
         return;
     }
     runOnPeer(address, {"sync"}, 60s);

@@ -67,7 +67,7 @@ int32_t mox_validate_strtol(MOX_Session* session, MOX_Instance* instance, const 
         *out = *value;
         return 0;
     }
-    MOX_LOG(Failure, "%s: %s is no number from %d to %d\n", name, text ? text : "(null)", lower, upper);
+    MOX_LOG(Failure, "%s: %s is no number from %d to %d", name, text ? text : "(null)", lower, upper);
     return guardedWith(-1, [&] {
         const auto error =
             libraryError(MOX_INVALID_PARAMETER, format("Invalid value for %s specified in request.", name));
@@ -104,6 +104,6 @@ int32_t printTimeStr()
     char text[32] = "";
     const time_t now = time(nullptr);
     ctime_r(&now, text);
-    MOX_LOG(Notice, "Time=%.24s\n", text);
+    MOX_LOG(Notice, "Time=%.24s", text);
     return 1;
 }

@@ -76,14 +76,14 @@ mox_obj_err_t mox_setExternalRoutingPolicy(int32_t policy)
     if (wanted == listed.end())
         return libraryError(MOX_NOT_ON_PLATFORM, "The policy is not supported on this platform.");
     if (wanted - listed.begin() == capabilities.current) {
-        MOX_LOG(Debug, "No change in routing policy, ext_policy = %d\n", policy);
+        MOX_LOG(Debug, "No change in routing policy, ext_policy = %d", policy);
         return {};
     }
     char message[100] = "";
     const int status = rteSetAptPolicy(&capabilities, policy, 6, capabilities.option == 1, message, 2);
     if (status == 0 || status == 1)
         return {};
-    MOX_LOG(Failure, "error is:%.100s\n", message);
+    MOX_LOG(Failure, "error is:%.100s", message);
     return libraryError(-std::abs(status), "Internal/other error");
 }
 
@@ -200,12 +200,12 @@ mox_obj_err_t reachDlsMode(int32_t mode, const DlsState& now, int32_t policy)
 void mox_setDLSCombo(SwitchSet& set, int32_t mode, int32_t policy)
 {
     const DlsState now;
-    MOX_LOG(Debug, "DLS combo: %d, (current) APT: %d, dls: %d, ll: %d, thll: %d\n", mode, policy, now.dls, now.lossless,
+    MOX_LOG(Debug, "DLS combo: %d, (current) APT: %d, dls: %d, ll: %d, thll: %d", mode, policy, now.dls, now.lossless,
             now.twoHop);
     if (!now.isKnown())
         return addObjectError(set.session, set.instance, libraryError(MOX_NOT_FOUND, "Internal error getting data."));
     if (const int status = policy == APT_DEVICE_BASED ? 0 : mox_getExternalRoutingPolicy(policy); status < 0) {
-        MOX_LOG(Failure, "Failed to get current APT mode: %d\n", status);
+        MOX_LOG(Failure, "Failed to get current APT mode: %d", status);
         return addObjectError(set.session, set.instance,
                               libraryError(MOX_NOT_FOUND, "Error getting current APT policy."));
     }
@@ -340,11 +340,11 @@ void applyRouting(SwitchSet& set)
 {
     const auto& [policy, dlsMode, currentPolicy, invalid] = set.routing;
     if (invalid) {
-        MOX_LOG(Failure, "APT (%d) or DLS (%d) value provided is invalid\n", policy.value_or(-1), dlsMode.value_or(-1));
+        MOX_LOG(Failure, "APT (%d) or DLS (%d) value provided is invalid", policy.value_or(-1), dlsMode.value_or(-1));
         return;
     }
     if (policy && *policy != currentPolicy) {
-        MOX_LOG(Debug, "Requested APT: %d (current APT: %d), Requested DLS: %d\n", *policy, currentPolicy,
+        MOX_LOG(Debug, "Requested APT: %d (current APT: %d), Requested DLS: %d", *policy, currentPolicy,
                 dlsMode.value_or(-1));
         if (dlsMode == NO_DLS && *policy != APT_PORT_BASED)
             return addObjectError(set.session, set.instance,

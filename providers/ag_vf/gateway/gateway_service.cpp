@@ -185,8 +185,7 @@ MOX_Result mox_ag_get_portstr_from_vmap_arr(const MOX_Property& list, const char
     });
     if (!failed(result) && !fits)
         result = failure(MOX_NO_RESOURCES, "Insufficient buffer for port string");
-    MOX_LOG(Trace, "%s: portstr:%s str_sz:%zu len:%zu ret:%d\n", __func__, text.c_str(), portTextSize, text.size(),
-            result.code);
+    MOX_LOG(Trace, "portstr:%s str_sz:%zu len:%zu ret:%d", text.c_str(), portTextSize, text.size(), result.code);
     return result;
 }
 

@@ -213,7 +213,7 @@ int32_t nPortIn(const ObjectRequest& request)
     if (!place)
         refusePortNumber(request);
     const int32_t port = fchassisUserPortNumber(place->slot, 0, place->port);
-    MOX_LOG(Trace, "%s prop:%s s:%d si:%d p:%d\n", __func__, text.c_str(), place->slot, place->port, port);
+    MOX_LOG(Trace, "prop:%s s:%d si:%d p:%d", text.c_str(), place->slot, place->port, port);
     if (!isUserPort(port))
         refusePortNumber(request);
     return port;

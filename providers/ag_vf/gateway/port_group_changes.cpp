@@ -167,7 +167,7 @@ AgPorts takeNPorts(const ObjectRequest& request, int32_t id, bool exists)
     if (ports.empty())
         request.refuse(agError(AG_INVALID_PORT_LIST));
     if (const auto result = exists ? addNPortsToPG(id, text) : success(); failed(result)) {
-        MOX_LOG(Trace, "PORTGROUPNPORTS: addNPortsToPG ");
+        MOX_LOG(Trace, "PORTGROUPNPORTS: addNPortsToPG");
         refuseProperty(request, descriptor, serviceError(result));
     }
     return ports;
@@ -343,7 +343,7 @@ void replaceNPorts(Set& set)
         checkGroupOfPort(set, aglib_is_port_grouped(port), AG_N_PORT_GROUPED);
     }
     const int code = ag_apply_nport_to_pg_config(set.id, ports.data(), ports.size());
-    MOX_LOG(Trace, "PORTGROUPNPORTS: ag_apply_nport_to_pg_config rc: %d\n", code);
+    MOX_LOG(Trace, "PORTGROUPNPORTS: ag_apply_nport_to_pg_config rc: %d", code);
     if (code != 0)
         set.report(agError(code));
 }
@@ -359,7 +359,7 @@ void replaceFPorts(Set& set)
         checkGroupOfPort(set, aglib_is_fport_grouped(port, set.id), AG_F_PORT_GROUPED);
     }
     const int code = ag_apply_fport_to_pg_config(set.id, ports.data(), ports.size());
-    MOX_LOG(Trace, "PORTGROUPFPORTS: ag_apply_fport_to_pg_config rc: %d\n", code);
+    MOX_LOG(Trace, "PORTGROUPFPORTS: ag_apply_fport_to_pg_config rc: %d", code);
     if (code != 0)
         set.refuseHere(code);
 }

@@ -121,10 +121,10 @@ void readModes(BladeGet& get)
     if (get.modesKnown)
         return;
     if (get.blade.state == EM_INSERTED || get.blade.state == EM_FAULTY)
-        MOX_LOG(Info, "slot[%d] is poweroff/faulty:[%s].\n", get.slot, mox_esm_lasterr(status).c_str());
+        MOX_LOG(Info, "slot[%d] is poweroff/faulty:[%s].", get.slot, mox_esm_lasterr(status).c_str());
     else
-        MOX_LOG(Important, "esm_bladecfg_get_mode api failed:slot[%d]esm_rc[%d][\"%s\"] frustate[%d]\n", get.slot,
-                status, mox_esm_lasterr(status).c_str(), get.blade.state);
+        MOX_LOG(Important, "esm_bladecfg_get_mode api failed:slot[%d]esm_rc[%d][\"%s\"] frustate[%d]", get.slot, status,
+                mox_esm_lasterr(status).c_str(), get.blade.state);
 }
 
 // ---- Numbers and dates in the blade's header

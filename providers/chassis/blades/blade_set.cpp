@@ -205,7 +205,7 @@ constexpr ModeKind geMode{"GE", geModes, &EsmBladeConfig::geMode, EsmBladeConfig
 
 void request(BladeSet& set, const ModeKind& kind, int32_t mode)
 {
-    MOX_LOG(Info, "Request: set %s mode to[%d]\n", kind.name, mode);
+    MOX_LOG(Info, "Request: set %s mode to[%d]", kind.name, mode);
     set.modes.*kind.mode = mode;
     set.modes.changes |= kind.bit;
 }
@@ -216,7 +216,7 @@ void setMode(BladeSet& set)
     if (!set.isExtension) {
         if (!set.isRest())
             return;
-        MOX_LOG(Important, "Error : Extension mode not supported\n");
+        MOX_LOG(Important, "Error : Extension mode not supported");
         return set.report(platformError(MOX_INVALID_PARAMETER, "Extension modes are not supported for this platform",
                                         MOX_ERROR, MOX_AREA_MOX));
     }
@@ -273,7 +273,7 @@ void changeModes(const BladeSet& set)
     const auto expectDone = [&](int status) {
         if (status == 0 || status == esmRestartNeeded)
             return;
-        MOX_LOG(Important, "bladecfg set: esm_rc[%d]-> Slot[%d]\n", status, set.slot);
+        MOX_LOG(Important, "bladecfg set: esm_rc[%d]-> Slot[%d]", status, set.slot);
         set.refuse(platformError(status, mox_esm_lasterr(status), MOX_ERROR, MOX_AREA_EXTENSION_SERVICE));
     };
     const int32_t application = mox_get_extension_app_name(set.session);
@@ -289,7 +289,7 @@ void changeModes(const BladeSet& set)
         }
     }
     const bool restarts = change.changes & (EsmBladeConfig::APP_MODE | EsmBladeConfig::VE_MODE);
-    MOX_LOG(Info, "bladecfg set: Slot[%d] VE[%d] APP[%d] GE[%d] Mask[%u] bootflag[%d]\n", change.slot, change.veMode,
+    MOX_LOG(Info, "bladecfg set: Slot[%d] VE[%d] APP[%d] GE[%d] Mask[%u] bootflag[%d]", change.slot, change.veMode,
             change.appMode, change.geMode, change.changes, restarts);
     if (change.changes != 0)
         expectDone(esm_bladecfg_modify(application, set.slot, &change));

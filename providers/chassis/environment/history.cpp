@@ -74,7 +74,7 @@ MOX_Result mox::mox_EnumerateHistoryInstances(MOX_Session* session, const MOX_Cl
     int count = 0;
     if (const int status = em_GetGenericCount(emHistoryEntries, &count))
         return list.error(monitorError(status, "unable to retrieve history information"), MOX_OP_ENUMERATE_INSTANCES);
-    MOX_LOG(Info, "total history count:%d\n", count);
+    MOX_LOG(Info, "total history count:%d", count);
     const int status = readInRanges(count, em_GetHistoryInfo, [&](const EmHistoryEntry& entry) {
         mox_FillHistoryData(session, list.add(), entry);
         return false;

@@ -110,7 +110,7 @@ int32_t getAllCEEPhyTEInterface(void** out)
     void* message = nullptr;
     int32_t length = 0;
     if (!out || vyxIpcArgsEncode(&arguments, &message, &length) != 0) {
-        MOX_LOG(Info, "getAllCEEPhyTEInterface: Args Encode failed for send buf");
+        MOX_LOG(Info, "Args Encode failed for send buf");
         return -1;
     }
     const auto daemon = serviceAddress("MOXDIPC");
@@ -118,7 +118,7 @@ int32_t getAllCEEPhyTEInterface(void** out)
     VyxIpcArgs reply{};
     int32_t status = vyxIpcSendRcv(&daemon, listInterfaces, message, length, &reply, timeLimit);
     if (status != 0)
-        MOX_LOG(Info, "getAllCEEPhyTEInterface: vyxIPcSendRcv failed: rc:%d", status);
+        MOX_LOG(Info, "vyxIPcSendRcv failed: rc:%d", status);
     else
         status = copyInterfaces(RecordReader(reply.items[0].data, std::max(reply.items[0].length, 0)), out);
     vyxIpcArgsDestroy(&reply);

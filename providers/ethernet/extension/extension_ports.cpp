@@ -46,13 +46,13 @@ void requireExtensionForRest(const MOX_Session* session)
 void mox_LogAndAddMoxError(const ObjectRequest& request, int32_t code, const std::string& text)
 {
     request.reportOperation(libraryError(code, text));
-    MOX_LOG(Failure, "%s\n", text.c_str());
+    MOX_LOG(Failure, "%s", text.c_str());
 }
 
 void mox_LogAndAddVyxError(const ObjectRequest& request, int32_t code, const std::string& text)
 {
     request.reportOperation(extensionError(code, text));
-    MOX_LOG(Failure, "%s\n", text.c_str());
+    MOX_LOG(Failure, "%s", text.c_str());
 }
 
 mox_obj_err_t extensionError(int32_t code, std::string_view text)

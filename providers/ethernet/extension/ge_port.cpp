@@ -93,14 +93,14 @@ void getGigePortSpeed(GePortGet& get)
 {
     int32_t code = 0;
     const int status = fgeGetportSpeed(switchHandle(), get.port.index, &code);
-    MOX_LOG(Trace, "uport:0x%x rc:%d speed:0x%x(%d)\n", get.port.index, status, code, code);
+    MOX_LOG(Trace, "uport:0x%x rc:%d speed:0x%x(%d)", get.port.index, status, code, code);
     const auto* speed = std::ranges::find(gePortSpeeds, code, &GePortSpeed::portCode);
     if (status == 0 && speed != std::end(gePortSpeeds))
         return get.value(speed->*form);
     if (status != 0)
-        MOX_LOG(Failure, "uport:0x%x rc:%d speed:0x%x: gePortSpeedGet error\n", get.port.index, status, code);
+        MOX_LOG(Failure, "uport:0x%x rc:%d speed:0x%x: gePortSpeedGet error", get.port.index, status, code);
     else
-        MOX_LOG(Failure, "uport:0x%x  speed:0x%x: unknown speed\n", get.port.index, code);
+        MOX_LOG(Failure, "uport:0x%x  speed:0x%x: unknown speed", get.port.index, code);
     showUnread(get, platformError(status ? status : -1, "Error getting gige speed", MOX_ERROR, MOX_AREA_IP_STORAGE));
 }
 
@@ -113,7 +113,7 @@ void getMacAddress(GePortGet& get)
 {
     uint8_t mac[6]{};
     if (const int code = fgetGeMac(switchHandle(), get.port.index, mac); code < 0) {
-        MOX_LOG(Failure, "Error retrieving port attributes: rc:%d\n", code);
+        MOX_LOG(Failure, "Error retrieving port attributes: rc:%d", code);
         if (get.isRest())
             return get.unsupported();
         get.refuse(MOX_NOT_FOUND, "Error retrieving port MAC attribute");
@@ -318,7 +318,7 @@ MOX_Result mox::mox_GetSwitchGigEPortInstance(MOX_Session* session, const uint8_
         get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) == ucidIsMember)
         get.membership = membership;
     if (const int code = fportGetGeCapBm(switchHandle(), get.port.index, get.capabilities); code < 0) {
-        MOX_LOG(Failure, "Error retrieving port attributes: vyx_err1:%d\n", code);
+        MOX_LOG(Failure, "Error retrieving port attributes: vyx_err1:%d", code);
         if (!get.isRest()) // no value in REST replies depends on the capabilities
             get.refuse(MOX_NOT_FOUND, "Error retrieving port attributes");
     }

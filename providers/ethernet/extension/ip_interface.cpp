@@ -63,7 +63,7 @@ EsmRecords<esm_ipaddr_rec> interfacesOf(const MOX_Session* session, int32_t port
 {
     auto records = fetchRecords(esm_ipaddr_get, session, esmAllNodes, port);
     if (records.status != 0) {
-        MOX_LOG(Failure, "%s\n", mox_esm_lasterr(records.status).c_str());
+        MOX_LOG(Failure, "%s", mox_esm_lasterr(records.status).c_str());
         fail(MOX_INVALID_PARAMETER, "IP interface retrieval failed");
     }
     std::erase_if(records.all, std::not_fn(isShown));

@@ -73,7 +73,7 @@ void mox_ValidateAndGetDpID(const ObjectRequest& request, const IpKeys& keys, Ip
             request, code, format("Invalid dp-id (%d) or slot (%d) specified in request", selector.dp, selector.slot));
         endRequest();
     }
-    MOX_LOG(Trace, "slot:%d dp_id:%d dp_node:0x%x\n", selector.slot, selector.dp, selector.node);
+    MOX_LOG(Trace, "slot:%d dp_id:%d dp_node:0x%x", selector.slot, selector.dp, selector.node);
 }
 
 void readAddress(const ObjectRequest& request, const SelectorRules& rules, IpSelector& selector)

@@ -82,7 +82,7 @@ void getNeighbours(PortGet& get)
         if (nsIdToWwn(id, wwn.data()) != 0)
             continue; // it has just logged out
         names.push_back(wwnText(wwn.data()));
-        MOX_LOG(Trace, " Fport Neighbor:%s\n", names.back().c_str());
+        MOX_LOG(Trace, "Fport Neighbor:%s", names.back().c_str());
     }
     if (names.empty() && !ids.empty())
         return showUnread(get, libraryError(-1, portNotRead));

@@ -25,7 +25,7 @@ struct FdmiFailure {
 
 mox_obj_err_t errorOf(const FdmiClass& kind, const FdmiFailure& failure)
 {
-    MOX_LOG(Debug, "%s: Error! %s, code %d, rc %d\n", kind.name, failure.what, failure.code, failure.result);
+    MOX_LOG(Debug, "%s: Error! %s, code %d, rc %d", kind.name, failure.what, failure.code, failure.result);
     std::string text = fdmi_printErrorDescription(failure.code);
     if (failure.code == FDMI_NO_ANSWER)
         text += format(", rc %d", failure.result);
@@ -135,7 +135,7 @@ MOX_Result writeRows(const FdmiClass& kind, MOX_Session* session, const MOX_Clas
     const int32_t count = RecordReader(dump.read(4, "File truncated. Can't read number of entries")).i32();
     RowWriter rows(session, targetWwn, id, out);
     if (count == 0) {
-        MOX_LOG(Debug, "%s: No entries in FDMI database\n", kind.name);
+        MOX_LOG(Debug, "%s: No entries in FDMI database", kind.name);
         rows.finish();
         return success();
     }

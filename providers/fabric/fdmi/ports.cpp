@@ -95,7 +95,7 @@ FdmiValue asNodes(const FdmiAttribute& attribute)
     const int32_t count = nodeCount(attribute.earlier);
     if (count < 0) {
         MOX_LOG(Info, "getFdmiPortAttributes: Error! storage-array-num-nodes uninitialized. Unable to allocate "
-                      "storage-array-nodes\n");
+                      "storage-array-nodes");
         return attribute.earlier[FDMIPORT_VSASTORAGEARRAYNODES];
     }
     auto names = splitList(std::get<std::string>(asText(attribute)), " ");

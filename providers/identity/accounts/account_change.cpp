@@ -131,7 +131,7 @@ AccountPtr readAccount(const char* name, int32_t& code)
     if (code == 0 && !found)
         code = SEC_ACCT_UNKNOWN;
     if (code != 0) {
-        MOX_LOG(Failure, "Unable to get account information for %s, ret = %d\n", name, code);
+        MOX_LOG(Failure, "Unable to get account information for %s, ret = %d", name, code);
         return nullptr;
     }
     found->vfMode = vfMode; // may be left unset by the account library

@@ -13,7 +13,7 @@ bool isSame(const AccountChange& change, std::string_view stored, std::string_vi
 {
     if (stored == wanted)
         return true;
-    MOX_LOG(Trace, "Property mismatch %s : [%s] [%s]\n", change.descriptor().restName, std::string(stored).c_str(),
+    MOX_LOG(Trace, "Property mismatch %s : [%s] [%s]", change.descriptor().restName, std::string(stored).c_str(),
             std::string(wanted).c_str());
     return false;
 }
@@ -26,7 +26,7 @@ bool isSameText(const AccountChange& change, const char* stored)
 bool isSame(const AccountChange& change, int32_t stored, int32_t wanted)
 {
     if (stored != wanted)
-        MOX_LOG(Trace, "Property mismatch %s : [%d] [%d]\n", change.descriptor().restName, stored, wanted);
+        MOX_LOG(Trace, "Property mismatch %s : [%d] [%d]", change.descriptor().restName, stored, wanted);
     return stored == wanted;
 }
 
@@ -44,7 +44,7 @@ bool lacksFabricRoles(const AccountChange& change)
 {
     if (hasFabricRoles())
         return false;
-    MOX_LOG(Trace, "VF is Disabled,Property mismatch %s \n", change.descriptor().restName);
+    MOX_LOG(Trace, "VF is Disabled,Property mismatch %s", change.descriptor().restName);
     return true;
 }
 
@@ -69,7 +69,7 @@ bool isSameRoleList(const AccountChange& change, const SecAcctRecord& stored)
     }
     for (int32_t fabric = 1; fabric <= lastFabric; ++fabric) {
         if (stored.vfRoles[fabric] != wanted[fabric]) {
-            MOX_LOG(Trace, "Property mismatch %s at %d : [%d] [%d]\n", change.descriptor().restName, fabric,
+            MOX_LOG(Trace, "Property mismatch %s at %d : [%d] [%d]", change.descriptor().restName, fabric,
                     stored.vfRoles[fabric], wanted[fabric]);
             return false;
         }
@@ -122,18 +122,18 @@ try {
             continue;
         const auto* comparison = findRule(comparisons, descriptor().index);
         if (!comparison) { // such as the password, which a Set cannot change
-            MOX_LOG(Failure, "%s\n", extraParameters);
+            MOX_LOG(Failure, "%s", extraParameters);
             refuse(extraParameters);
         }
         if (!comparison->isSame(*this, *stored)) {
-            MOX_LOG(Trace, "Proceed with Set as requested properties are NOT same as of the account\n");
+            MOX_LOG(Trace, "Proceed with Set as requested properties are NOT same as of the account");
             return false;
         }
     }
-    MOX_LOG(Trace, "The requested properties are same as of the account\n");
+    MOX_LOG(Trace, "The requested properties are same as of the account");
     return true;
 } catch (const Failure&) {
-    MOX_LOG(Trace, "Error in compare properties routine\n");
+    MOX_LOG(Trace, "Error in compare properties routine");
     throw;
 }
 

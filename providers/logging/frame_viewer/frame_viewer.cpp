@@ -58,7 +58,7 @@ MOX_Result mox::mox_GetFrameViewerSummary(MOX_Session* session, MOX_Instance& in
                                           uint32_t index)
 {
     if (!discards || index >= std::size(discards->records)) {
-        MOX_LOG(Info, "Received NULL value for discards\n");
+        MOX_LOG(Info, "Received NULL value for discards");
         return success();
     }
     return fillFrom(session, instance, discards->records[index], rules);

@@ -77,7 +77,7 @@ void fillEntry(MOX_Session* session, MOX_Instance& row, const LogRecord& record,
     const auto put = [&](const MOX_PropertyDesc& descriptor, auto value) { set(session, row, descriptor, value); };
     const auto time = record.time();
     if (time.empty())
-        MOX_LOG(Failure, "Error in converting to IETF. Time = %s\n", std::to_string(record.word(place::time)).c_str());
+        MOX_LOG(Failure, "Error in converting to IETF. Time = %s", std::to_string(record.word(place::time)).c_str());
     put(ZORVANT_AUDITLOG_SEQ_ID, position);
     put(ZORVANT_AUDITLOG_TIMESTAMP_ID, time);
     put(ZORVANT_AUDITLOG_MESSAGEID_ID, record.messageId());
@@ -99,7 +99,7 @@ void fillRestLeaves(MOX_Session* session, MOX_Instance& row, const LogRecord& re
 {
     const auto entity = record.entity();
     if (!entity)
-        MOX_LOG(Trace, "Failed to get oid_str to msg_id: %s\n", record.messageId().c_str());
+        MOX_LOG(Trace, "Failed to get oid_str to msg_id: %s", record.messageId().c_str());
     setTextIfAny(property(session, row, ZORVANT_AUDITLOG_EVENTINFO_ID), entity);
     set(session, row, ZORVANT_AUDITLOG_APPUSERNAME_ID,
         nameIn(record, place::applicationUser, Match::Exact, longestApplicationUser));
@@ -109,7 +109,7 @@ MOX_Result clearAuditLog()
 {
     OpenDump open;
     const int status = ads_clear_log(&open.dump);
-    MOX_LOG(Trace, "## return code = %d\n", status);
+    MOX_LOG(Trace, "## return code = %d", status);
     if (status != 0)
         return failure(status, "Failed to clear Auditlog");
     const int released = open.release();

@@ -61,7 +61,7 @@ void fillOfSwitch(MOX_Session* session, MOX_Instance& row, const LogRecord& reco
     put(ZORVANT_ERRLOG_SWITCHNAME_ID, record.text(place::switchName, longestSwitchName));
     const auto entity = record.entity();
     if (!entity)
-        MOX_LOG(Trace, "Failed to get oid_str info to %s\n", record.messageId().c_str());
+        MOX_LOG(Trace, "Failed to get oid_str info to %s", record.messageId().c_str());
     setTextIfAny(property(session, row, ZORVANT_ERRLOG_EVENTINFO_ID), entity);
 }
 
@@ -85,7 +85,7 @@ void fillOfChassis(MOX_Session* session, MOX_Instance& row, const LogRecord& rec
     put(ZORVANT_GLOBALERRLOG_COMPNAME_ID, record.text(place::component, longestSourceName));
     const auto entity = record.entity();
     if (!entity)
-        MOX_LOG(Trace, "Failed to get oid_str to %s\n", record.messageId().c_str());
+        MOX_LOG(Trace, "Failed to get oid_str to %s", record.messageId().c_str());
     put(ZORVANT_GLOBALERRLOG_EVENTINFO_ID, entity.value_or(""));
 }
 

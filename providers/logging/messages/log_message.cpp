@@ -100,8 +100,7 @@ Refusal set_sysstatus(const char* name, bool enable)
         return "Failed to retrieve Msg Definition";
     if (enable == ((message->flags & RasMessage::TO_SYSLOG) != 0)) {
         MOX_LOG(Trace,
-                enable ? "Raslog %s already enabled for syslog logging"
-                       : "Raslog %s is not enabled for syslog logging\n",
+                enable ? "Raslog %s already enabled for syslog logging" : "Raslog %s is not enabled for syslog logging",
                 name);
         return nullptr;
     }

@@ -62,7 +62,7 @@ int readMemory(MonitorGet& get)
     const Health health(HEALTH_OF_MEMORY);
     figures.exactUsage = format("%3.2f", health.percent);
     if (status < 0 || health.status < 0) {
-        MOX_LOG(Trace, "get_mem_details  or hwMsGetHwHealthData failed with valuesret: %d hwret :%d\n", status,
+        MOX_LOG(Trace, "get_mem_details  or hwMsGetHwHealthData failed with valuesret: %d hwret :%d", status,
                 health.status);
         get.reportMonitor(status ? status : health.status, noMemoryDetails);
     }
@@ -78,8 +78,7 @@ int readCpu(MonitorGet& get)
     figures.cpu = withoutFraction(usage);
     figures.exactUsage = format("%3.1f", health.percent);
     if (status < 0 || health.status < 0) {
-        MOX_LOG(Trace, "get_cpu_details or hwMsGetHwHealthData failed with ret:  %d hwret :%d \n", status,
-                health.status);
+        MOX_LOG(Trace, "get_cpu_details or hwMsGetHwHealthData failed with ret:  %d hwret :%d", status, health.status);
         get.reportMonitor(status ? status : health.status, "Unable to fetch the CPU details");
     }
     return status;
@@ -128,7 +127,7 @@ MOX_Result mox::mox_GetSysMonitorInstance(MOX_Session* session, const uint8_t*, 
     const int64_t area = get.isRest() ? BOTH : get.requiredInteger(ZORVANT_SYSMONITOR_AREA_ID, "Area is absent");
     const Health flash(HEALTH_OF_FLASH);
     if (flash.status != 0) {
-        MOX_LOG(Trace, "get_mem_details failed with ret:  %d\n", flash.status);
+        MOX_LOG(Trace, "get_mem_details failed with ret:  %d", flash.status);
         get.reportMonitor(flash.status, noMemoryDetails);
         return success();
     }

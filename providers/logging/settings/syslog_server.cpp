@@ -80,11 +80,11 @@ int store(const Server& server, const ServerList& before)
     }
     if (before.status != 0)
         return SYSLOG_ALREADY_CONFIGURED; // its old settings are not known, so it must not be removed
-    MOX_LOG(Trace, "Address/Hostname %s is already configured.Remove and configure it\n", server.address.c_str());
+    MOX_LOG(Trace, "Address/Hostname %s is already configured.Remove and configure it", server.address.c_str());
     bestEffort(syslogdIpRemove(server.address.c_str())); // if this fails, so does the next call
     letSettle(1s);
     const int answer = server.add();
-    MOX_LOG(Trace, "Server %s is update/added with rc: %d\n", server.address.c_str(), answer);
+    MOX_LOG(Trace, "Server %s is update/added with rc: %d", server.address.c_str(), answer);
     if (const auto* former = before.find(server.address); former && answer != SYSLOG_DONE)
         bestEffort(former->add());
     return answer;
@@ -120,7 +120,7 @@ MOX_Result mox_AddSyslogadminInstance(MOX_Session* session, MOX_Instance* instan
     if (!isPlainArgument(server.address, sizeof SyslogServers{}.address[0] - 1))
         return syslog_mox_print_msg(SYSLOG_BAD_ADDRESS);
     check(syslog_mox_print_msg(store(server, list)));
-    MOX_LOG(Trace, "%s syslog server adress:%s port:%d secure mode:%d\n", stored ? "Update" : "Add",
+    MOX_LOG(Trace, "%s syslog server adress:%s port:%d secure mode:%d", stored ? "Update" : "Add",
             server.address.c_str(), server.port, server.secure);
     return success();
 }
@@ -159,7 +159,7 @@ MOX_Result mox::mox_EnumerateSyslogIpInstanceKeys(MOX_Session* session, const MO
         set(session, object, ZORVANT_SYSLOGSERVER_SYSLOGSERVERINFO_ID, server.address);
         set(session, object, ZORVANT_SYSLOGSERVER_PORT_ID, server.shownPort());
         set(session, object, ZORVANT_SYSLOGSERVER_SECUREMODE_ID, server.secure);
-        MOX_LOG(Trace, "syslog server adress:%s port:%d secure mode:%d\n", server.address.c_str(), server.shownPort(),
+        MOX_LOG(Trace, "syslog server adress:%s port:%d secure mode:%d", server.address.c_str(), server.shownPort(),
                 server.secure);
     }
     return list.finish(IfNone::AddEmptyList);

@@ -370,7 +370,7 @@ MOX_Result mox::mox_EnumerateMgmtPortTrackDataInstances(MOX_Session* session, co
         return failure(MOX_INVALID_PARAMETER, "Standby CP data could not be fetched. HA not in synchronized state", -1);
     const auto ofStandby = hasStandby && !onlyOwn && ha & HAM_SYNCHRONIZED ? mox_mgmt_port_isc_send() : Connections();
     if (own.empty() && ofStandby.empty()) {
-        MOX_LOG(Debug, "[%s] No connections\n", __func__);
+        MOX_LOG(Debug, "No connections");
         return success();
     }
 

@@ -155,7 +155,7 @@ std::string storeEngineId(const char* text, int entry)
 {
     char message[256] = "";
     if (moxSetSnmpEngineId(text, entry, message) != 0)
-        MOX_LOG(Failure, "Unable to set engine id %s\n", message);
+        MOX_LOG(Failure, "Unable to set engine id %s", message);
     return message;
 }
 

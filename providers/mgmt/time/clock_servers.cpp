@@ -45,7 +45,7 @@ struct Clock {
 std::optional<mox_obj_err_t> readClock(Clock& clock, const char* noDetails)
 {
     const auto unreadable = [](int status, const char* text) {
-        MOX_LOG(Failure, "Get operation failed %d\n", status);
+        MOX_LOG(Failure, "Get operation failed %d", status);
         return timeError(status, text);
     };
     if (const int status = tsGetClockServerLegacyMode(&clock.legacyMode))
@@ -150,7 +150,7 @@ int shownKey(int index)
 
 [[noreturn]] void refuseInput(MOX_Session* session, MOX_Instance& object, const char* text)
 {
-    MOX_LOG(Trace, "%s\n", text);
+    MOX_LOG(Trace, "%s", text);
     addObjectError(session, object, libraryError(MOX_FAILED, text));
     throw Failure{success()};
 }
@@ -188,7 +188,7 @@ void modifyKey(MOX_Session* session, MOX_Instance& object)
     const auto index = findInteger(object, ZORVANT_TIMESERVEROPERATION_INDEX_ID);
     const auto key = index ? std::to_string(*index) : "NONE";
     if (const int status = tsConfigureClockKey(serverOf(session, object).c_str(), key.c_str()); status < 0) {
-        MOX_LOG(Trace, "%s %d Failed to change clock server key index, rc :%d\n", __func__, __LINE__, status);
+        MOX_LOG(Trace, "Failed to change clock server key index, rc :%d", status);
         addOperationError(session, object, MOX_OP_SET, timeServiceError(status));
     }
 }
@@ -203,8 +203,7 @@ void createServers(MOX_Session* session, const std::vector<MOX_Instance*>& objec
     }
     if (const int status = tsConfigureClockServerAndKey(joinList(servers, ";").c_str(), joinList(keys, ";").c_str(), 0);
         status < 0) {
-        MOX_LOG(Trace, "%s %d Failed to configure clock server(s) and key index(es), rc :%d\n", __func__, __LINE__,
-                status);
+        MOX_LOG(Trace, "Failed to configure clock server(s) and key index(es), rc :%d", status);
         addOperationError(session, *objects[0], MOX_OP_CREATE, timeServiceError(status));
     }
 }
@@ -247,7 +246,7 @@ MOX_Result mox::mox_GetNtpClockServerInstance(MOX_Session* session, const uint8_
         request.refuse(MOX_MISSING_KEY, "Missing key property: Server");
     int index = 0;
     if (const int status = tsGetClockServerKeyIndex(server.c_str(), &index)) {
-        MOX_LOG(Failure, "Get operation failed %d\n", status);
+        MOX_LOG(Failure, "Get operation failed %d", status);
         request.refuse(timeServiceError(status));
     }
     setIfAsked(*instance, ZORVANT_NTPCLOCKSERVER_INDEX_ID, shownKey(index));

@@ -48,7 +48,7 @@ MOX_Result mox::mox_GetNtpClockServerKeyInstance(MOX_Session* session, const uin
     entry.index =
         static_cast<int>(request.requiredInteger(ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID, "Missing key property: Index"));
     if (const int status = tsGetNtpKeyEntry(entry.index, entry.type, entry.secret)) {
-        MOX_LOG(Failure, "Get operation failed %d\n", status);
+        MOX_LOG(Failure, "Get operation failed %d", status);
         request.refuse(timeServiceError(status));
     }
     fillKey(*instance, entry);
@@ -62,7 +62,7 @@ MOX_Result mox::mox_EnumerateNtpClockServerKeyInstances(MOX_Session* session, co
     KeyEntries entries(tsKeyLimit);
     int count = 0;
     if (tsGetAllNtpKeyEntries(entries.data(), tsKeyLimit, &count) != 0 || count <= 0) {
-        MOX_LOG(Failure, "No NTP authentication keys available\n");
+        MOX_LOG(Failure, "No NTP authentication keys available");
         return success();
     }
     for (const auto& entry : std::span(entries).first(std::min(count, tsKeyLimit)))

@@ -46,7 +46,7 @@ const MOX_Property& actionOf(const ObjectRequest& request, const char* noValue)
 
 [[noreturn]] void refuseAction(const ObjectRequest& request, const MOX_Property& action)
 {
-    MOX_LOG(Trace, "Invalid action: %s\n", action.value.string);
+    MOX_LOG(Trace, "Invalid action: %s", action.value.string);
     refuseProperty(request, *action.id, libraryError(MOX_INVALID_PARAMETER, wrongAction));
 }
 

@@ -37,7 +37,7 @@ void setTime(MOX_Property& property, time_t time)
     if (const auto text = mox_TimeToRFC3339(time); !text.empty())
         setText(property, text);
     else
-        MOX_LOG(Debug, "Error in converting to IETF. Time = %s\n", std::to_string(time).c_str());
+        MOX_LOG(Debug, "Error in converting to IETF. Time = %s", std::to_string(time).c_str());
 }
 
 // ---- Reading

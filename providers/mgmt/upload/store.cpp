@@ -210,10 +210,10 @@ constexpr FieldStep<const VQConfig, int> writes[] = {
 
 void traceWithoutPasswords(const VQConfig& c)
 {
-    MOX_LOG(Trace, "state %d owned 0x%x server %.99s:%d user %.64s tag %.64s features 0x%llx off 0x%llx\n", c.state,
+    MOX_LOG(Trace, "state %d owned 0x%x server %.99s:%d user %.64s tag %.64s features 0x%llx off 0x%llx", c.state,
             c.ownedFields, c.server, c.port, c.user, c.groupTag, static_cast<unsigned long long>(c.features),
             static_cast<unsigned long long>(c.userFeatures));
-    MOX_LOG(Trace, "start %.19s %d period %d collection %d:%02d end %d retry %d proxy %d %.99s:%d user %.64s\n",
+    MOX_LOG(Trace, "start %.19s %d period %d collection %d:%02d end %d retry %d proxy %d %.99s:%d user %.64s",
             c.startDate, c.startTime, c.period, c.collectionHour, c.collectionMinute, c.endTimePeriod, c.retryTime,
             c.proxyProtocol, c.proxyServer, c.proxyPort, c.proxyUser);
 }
@@ -432,7 +432,7 @@ int32_t isVQfeatureDisabled(uint64_t bits)
     const bool disabled =
         !isRead || !config.state || (config.features && !(config.features & bits)) || config.userFeatures & bits;
     if (disabled)
-        MOX_LOG(Notice, "Feature 0x%llx is disabled\n", static_cast<unsigned long long>(bits));
+        MOX_LOG(Notice, "Feature 0x%llx is disabled", static_cast<unsigned long long>(bits));
     return disabled;
 }
 
@@ -444,7 +444,7 @@ int32_t vq_is_valid_feature(uint64_t bits, uint64_t* bitmap, int32_t action, int
     return orOnFailure(false, [&] {
         std::string map(entries * entrySize, '\0');
         if (const int status = vq_get_meta_map(map.data(), entries * entrySize); status != 0) {
-            MOX_LOG(Failure, "No map of features: %d\n", status);
+            MOX_LOG(Failure, "No map of features: %d", status);
             return false;
         }
         const uint64_t before = *bitmap;

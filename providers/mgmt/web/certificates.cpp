@@ -106,7 +106,7 @@ bool verifies(X509* certificate, const char* authority)
         return false;
     if (X509_verify_cert(context.get()) == 1)
         return true;
-    MOX_LOG(Failure, "%s\n", X509_verify_cert_error_string(X509_STORE_CTX_get_error(context.get())));
+    MOX_LOG(Failure, "%s", X509_verify_cert_error_string(X509_STORE_CTX_get_error(context.get())));
     return false;
 }
 

@@ -124,7 +124,7 @@ void getLoginTime(SessionGet& get)
     if (const auto text = parsed ? mox_TimeToRFC3339(mktime(&parts)) : ""; !text.empty())
         get.value(text);
     else
-        MOX_LOG(Debug, "Error in converting to IETF. Time = %s\n", get.from.loginTime.c_str());
+        MOX_LOG(Debug, "Error in converting to IETF. Time = %s", get.from.loginTime.c_str());
 }
 
 void getFabricId(SessionGet& get)
@@ -214,7 +214,7 @@ MOX_Result mox::mox_EnumerateManagementSessionInfo(MOX_Session* session, const M
             continue;
         list.add(login, sessionRules);
     }
-    MOX_LOG(Trace, "[%s] Operation successful\n", __func__);
+    MOX_LOG(Trace, "Operation successful");
     return list.finish(records.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
@@ -229,6 +229,6 @@ MOX_Result mox::mox_EnumerateManagementRBACInfo(MOX_Session* session, const MOX_
         set(session, entry, ZORVANT_MGMTRBACINFO_RBACCLASS_ID, record.text(51));
         set(session, entry, ZORVANT_MGMTRBACINFO_CONTEXTTYPE_ID, record.text(51));
     }
-    MOX_LOG(Trace, "[%s] Operation successful\n", __func__);
+    MOX_LOG(Trace, "Operation successful");
     return list.finish(IfNone::AddEmptyList);
 }

@@ -192,7 +192,7 @@ int32_t teslLSoperationNotify(int32_t notice, int32_t fabricId)
     return orOnFailure(-1, [&] {
         const auto reply = askDaemon(logicalSwitchNotice, RecordWriter().i32(notice).i32(fabricId));
         const int32_t answer = reply.reader().i32();
-        MOX_LOG(Info, "rc = %d, recv= %d, status = %d:%d ", reply.status, answer, notice, fabricId);
+        MOX_LOG(Info, "rc = %d, recv= %d, status = %d:%d", reply.status, answer, notice, fabricId);
         return reply.status < 0 ? reply.status : answer;
     });
 }

@@ -126,11 +126,11 @@ MOX_Result mox_GetQuarantinedDevicesInstance(MOX_Session* session, const uint8_t
     const char* source = ofGateway ? "AG" : "quarantined";
     const auto device = mox_validateQuarantinedDevicesInstance(request, ofGateway);
     if (!device) {
-        MOX_LOG(Info, "Validating %s data failed with err_code: %d\n", source, MD_NO_QUARANTINED_DEVICE);
+        MOX_LOG(Info, "Validating %s data failed with err_code: %d", source, MD_NO_QUARANTINED_DEVICE);
         request.refuse(monitoringError(MD_NO_QUARANTINED_DEVICE));
     }
     if (const int32_t code = fillFrom(session, *instance, *device, rules).code) {
-        MOX_LOG(Info, "Filling %s data returned with err_code: %d\n", source, code);
+        MOX_LOG(Info, "Filling %s data returned with err_code: %d", source, code);
         request.refuse(monitoringError(code));
     }
     return success();
@@ -148,7 +148,7 @@ MOX_Result mox_EnumerateQuarantinedDevicesInstances(MOX_Session* session, const 
     for (const auto& device : *devices) {
         const int32_t code = fillFrom(session, list.add(), device, rules).code;
         if (code != 0 && device.ofGateway) { // a switch lists the device without the name of its port
-            MOX_LOG(Info, "mox_fillAgQuarantinedDevices failed with err: %d\n", code);
+            MOX_LOG(Info, "mox_fillAgQuarantinedDevices failed with err: %d", code);
             return list.error(monitoringError(code), MOX_OP_ENUMERATE_INSTANCES);
         }
     }

@@ -37,7 +37,7 @@ try {
     const int32_t most = cfs_get_max_flow_count();
     return most > 0 && std::ssize(readFlows(CFS_ANY, most)) >= most;
 } catch (const std::bad_alloc&) {
-    MOX_LOG(Failure, "%s:%d Failed in mem alloc\n", __FILE__, __LINE__);
+    MOX_LOG(Failure, "Failed in mem alloc");
     return false;
 } catch (const Failure&) {
     return true; // a database that cannot be read counts as full
@@ -110,7 +110,7 @@ ScaleLimit get_tq_scale_limit()
     const auto* monitor = flowMonitor();
     const size_t current = getMySwitch();
     if (current >= std::extent_v<decltype(FlowMonitorBlock::switches)>) {
-        MOX_LOG(Failure, "%s:%d Failed invalid my switch context\n", __FILE__, __LINE__);
+        MOX_LOG(Failure, "Failed invalid my switch context");
         return ScaleLimit::Within;
     }
     if (!monitor || monitor->switches[current].state != FlowMonitorBlock::ACTIVE)

@@ -1,5 +1,4 @@
 // Sampled statistics of flows and performance groups. The statistics daemon writes the answer itself.
-#include "platform/log.h"
 #include "providers/monitoring/optimizer/classes.h"
 #include "providers/monitoring/optimizer/optimizer.h"
 #include "providers/ports/ports.h"
@@ -19,7 +18,6 @@ constexpr DumpFailure groupFailures[] = {
 MOX_Result mox_EnumerateTwportstatsInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                              MOX_InstanceList* out)
 {
-    MOX_LOG(Trace, " Function : %s Line : %d ", __func__, __LINE__);
     return answerToDump(session, id, targetWwn, out, dump_wyr_tw_port_stats_file());
 }
 
@@ -29,7 +27,6 @@ MOX_Result mox_EnumerateTrafOptWyrStatsInstances(MOX_Session* session, const MOX
     if (get_tq_scale_limit() == ScaleLimit::MonitorOff)
         return ListBuilder(session, id, targetWwn, out)
             .error(libraryError(MOX_SERVICE_FAILED, monitorIsOff), MOX_OP_ENUMERATE_INSTANCES);
-    MOX_LOG(Trace, " Function : %s Line : %d ", __func__, __LINE__);
     return answerToDump(session, id, targetWwn, out, dump_wyr_to_pg_stats_file(), groupFailures);
 }
 

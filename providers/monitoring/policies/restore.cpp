@@ -1,5 +1,4 @@
 // Restores predefined rules and policies to their factory settings.
-#include "platform/log.h"
 #include "core/requests/extrinsic.h"
 #include "providers/monitoring/entries.h"
 #include "providers/monitoring/policies/classes.h"
@@ -36,13 +35,11 @@ MOX_Result restore(MOX_Session* session, MOX_Operation* operation, const MOX_Pro
 
 MOX_Result mox_PelkRuleRestore(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    MOX_LOG(Trace, "Entered %s\n", __func__);
     return restore(session, operation, ZORVANT_PELKRULERESTORE_RULE_ID, "Rule name is missing", md_dflt_rule_restore);
 }
 
 MOX_Result mox_PelkPolicyRestore(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    MOX_LOG(Trace, "Entered %s\n", __func__);
     return restore(session, operation, ZORVANT_PELKPOLICYRESTORE_POLICY_ID, "Policy name is missing",
                    md_dflt_policy_restore);
 }

@@ -227,7 +227,7 @@ private:
                                         transfer.scope, transfer.sourceFabric);
         if (code == DOWNLOAD_FAILED_WITH_TEXT)
             refuse(errorOfPlatform(textOfField(text)));
-        MOX_LOG(Debug, "configDownload_action retVal= %d \n", code);
+        MOX_LOG(Debug, "configDownload_action retVal= %d", code);
         if (code == 0)
             return std::nullopt;
         if (code == DOWNLOAD_NEEDS_DISABLED_SWITCH)

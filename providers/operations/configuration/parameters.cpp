@@ -215,7 +215,7 @@ void addAsyncErrortoFile(std::string_view message)
     const std::string lines = message.empty() ? "" : std::string(cutText(message, longestMessage)) + '\n';
     removeFile(configDownloadMessages);
     const bool written = writeFixedFile(configDownloadMessages, lines + configDownloadMessages, FileReaders::Everyone);
-    MOX_LOG(Debug, "%s\n", written ? "CFGDWN: file updated with errors successfully" : "CFGDWN: file processing error");
+    MOX_LOG(Debug, "%s", written ? "CFGDWN: file updated with errors successfully" : "CFGDWN: file processing error");
 }
 
 std::string ErrorInfo::texts() const

@@ -87,7 +87,7 @@ InstancePtr manage(const ObjectRequest& request, const uint8_t* targetWwn)
     if (!bytes)
         request.refuse(BAD_ENCODING, "Failed to Decode Received payload");
     // The payload may hold credentials.
-    MOX_LOG(Trace, "payload:%zu bytes, wwn:%s fcid:%s ver:%d\n", bytes->size(), name.c_str(), address.c_str(),
+    MOX_LOG(Trace, "payload:%zu bytes, wwn:%s fcid:%s ver:%d", bytes->size(), name.c_str(), address.c_str(),
             int(version));
 
     auto answer = newObject(request.session, targetWwn, ZORVANT_DEVICEMANAGEMENT_ID);

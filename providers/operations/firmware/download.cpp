@@ -115,7 +115,7 @@ public:
         else
             launch(request);
         addResult(operation, withoutPassword(session, *parameters));
-        MOX_LOG(Debug, "%s\n",
+        MOX_LOG(Debug, "%s",
                 request.cleanInstall ? "firmwaredownload cleaninstall Success" : "firmwaredownload Success");
     }
 

@@ -56,7 +56,7 @@ void getTimeStamp(EntryGet& get)
     if (const auto text = isTime ? mox_TimeToRFC3339(mktime(&local)) : ""; !text.empty())
         get.valueAs(mox_ptype_string, text.c_str());
     else
-        MOX_LOG(Debug, "Error in converting to IETF. Time = %s\n", written.c_str());
+        MOX_LOG(Debug, "Error in converting to IETF. Time = %s", written.c_str());
 }
 
 void getSwitchName(EntryGet& get)
@@ -89,7 +89,7 @@ MOX_Result mox_EnumerateFirmwareHistoryInstance(MOX_Session* session, const MOX_
         return list.error(applicationError(-1, "Open log failed. Unable to retrieve version history."),
                           MOX_OP_ENUMERATE_INSTANCES);
     if (!log || recordsLeft <= 0) {
-        MOX_LOG(Debug, "%s\n", log ? "No records found" : "Open log failed.Unable to retrieve version history.");
+        MOX_LOG(Debug, "%s", log ? "No records found" : "Open log failed.Unable to retrieve version history.");
         return success();
     }
     while (recordsLeft > 0) {

@@ -109,7 +109,7 @@ public:
         if (out.host.empty() && needsServer())
             refusePoll("Host IP value is incorrect.");
         if (!out.host.empty() && !isHost(out.host)) {
-            MOX_LOG(Trace, "Ip address/domain verification failed\n");
+            MOX_LOG(Trace, "Ip address/domain verification failed");
             refuseBoth("Ip address/domain verification failed", "Ip address/domain verification failed.");
         }
     }

@@ -66,7 +66,7 @@ FirmwareSteps firmwareSteps()
         char text[512] = "";
         auto& step = steps.all.emplace_back();
         if (fup_status_get(number, &step.time, name, &step.message, detail) != 0) {
-            MOX_LOG(Failure, "fup_status_get failed\n");
+            MOX_LOG(Failure, "fup_status_get failed");
             continue;
         }
         step.details.assign(name, sizeof name).append(detail, sizeof detail);

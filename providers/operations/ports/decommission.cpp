@@ -41,7 +41,7 @@ std::string errorText(const Entry& entry, int32_t port, const char* reason)
     constexpr SlotPort unknown{-2, -2};
     SlotPort place;
     if (const int32_t code = fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port)) {
-        MOX_LOG(Failure, "Error getting slot/port for %d, retVal2: %d\n", port, code);
+        MOX_LOG(Failure, "Error getting slot/port for %d, retVal2: %d", port, code);
         place = unknown;
     }
     const auto text =

@@ -45,7 +45,7 @@ void bindAddress(const Turn& turn, uint16_t address, bool isAutomatic)
     int holder = -1;
     const int32_t code = fportAddressBind(switchHandle(), turn.port, address, isAutomatic, &holder);
     if (code == 0)
-        return MOX_LOG(Trace, "successful bind operationon port :%s, line : %d", turn.name.c_str(), __LINE__);
+        return MOX_LOG(Trace, "successful bind operationon port :%s", turn.name.c_str());
     if ((code != ADDRESS_IN_USE && code != ADDRESS_ALREADY_BOUND) || holder == -1)
         return turn.failBefore(addressError(code) + ", port: ");
     SlotPort place{-1, -1};

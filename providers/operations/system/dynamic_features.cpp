@@ -106,7 +106,7 @@ MOX_Result mox_EnumerateDynamicFeaturewyrInstances(MOX_Session* session, const M
     *out = nullptr;
     const auto table = askTool(*session, {"/tarix/cliexec/dft", "--show", "-all", "-R"});
     if (!table.succeeded()) {
-        MOX_LOG(Failure, "DFT_fill_table failed. rc = %d\n", table.status);
+        MOX_LOG(Failure, "DFT_fill_table failed. rc = %d", table.status);
         return failure(MOX_NO_RESOURCES,
                        isRestSession(session) ? commandFailed : "cannot allocate memory for object array");
     }

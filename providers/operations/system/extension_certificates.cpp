@@ -46,7 +46,7 @@ MOX_Result mox_EnumerateCertificateInstance(MOX_Session* session, const MOX_Clas
             {"name", key + ".pem"}, {"key", key}, {"desc", "NULL"}, {"issuingAuth", "NULL"}, {"Type", type}};
         setMaps(property(session, list.addBare(), ZORVANT_CERTIFICATE_CERTDETAILS_ID), details);
     }
-    MOX_LOG(Info, "total certificate count:%zu\n", list.size());
+    MOX_LOG(Info, "total certificate count:%zu", list.size());
     return list.finish(IfNone::NoEntries);
 }
 

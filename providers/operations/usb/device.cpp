@@ -154,12 +154,12 @@ bool deleteElement(const ElementKeys& element)
     constexpr int entryNotFound = 11;
     const UsbUse device(element.type);
     if (device.status != 0) {
-        MOX_LOG(Failure, "USB device not found\n");
+        MOX_LOG(Failure, "USB device not found");
         return false;
     }
     const auto names = device.entriesOf(device.folder);
     if (!names) {
-        MOX_LOG(Failure, "Error accessing %s from USB storage device\n", device.folder.c_str());
+        MOX_LOG(Failure, "Error accessing %s from USB storage device", device.folder.c_str());
         return false;
     }
     if (!std::ranges::binary_search(*names, element.name)) {

@@ -71,7 +71,7 @@ int usbFileDirDelete(const std::string& folder, const std::string& name)
 {
     const UsbUse device(folder);
     if (device.status != 0) {
-        MOX_LOG(Failure, "USB device not found\n");
+        MOX_LOG(Failure, "USB device not found");
         return device.status;
     }
     const auto real = hasDots(folder) ? std::nullopt : device.resolved(folder);
@@ -79,7 +79,7 @@ int usbFileDirDelete(const std::string& folder, const std::string& name)
         return usbEntryProtected;
     const auto names = real ? device.entriesOf(*real) : std::nullopt;
     if (!names) {
-        MOX_LOG(Failure, "Error accessing %s from USB storage device\n", folder.c_str());
+        MOX_LOG(Failure, "Error accessing %s from USB storage device", folder.c_str());
         return usbFolderUnreadable;
     }
     if (!std::ranges::binary_search(*names, name))

@@ -50,7 +50,7 @@ void tellMainframe(int32_t port, FicuPortNotice::Type type, int32_t reason)
                                                          : FicuPortNotice::OTHER_PORT;
     const FicuPortNotice notice{type, object, reason, MOX_ERROR, port, {}};
     bestEffort(ficu_PELK_notify_rule_triggered_action(&notice));
-    MOX_LOG(Trace, "notifytype:%d,objtype:%d,reason:%d,port:%d ,severity:%d\n", type, object, reason, port,
+    MOX_LOG(Trace, "notifytype:%d,objtype:%d,reason:%d,port:%d ,severity:%d", type, object, reason, port,
             notice.severity);
 }
 
@@ -66,7 +66,7 @@ void fence(FcPortSet& set)
         return;
     if (code == 0)
         code = fportDoDisable(set.handle, set.port, 2, set.number());
-    MOX_LOG(Trace, "portSetPELKDisableReason(%d) returned: %d, reason: %d\n", set.port, code, set.number());
+    MOX_LOG(Trace, "portSetPELKDisableReason(%d) returned: %d, reason: %d", set.port, code, set.number());
     if (code != 0)
         return set.report(libraryError(code, "Unable to set port Pelk disable reason"));
     tellMainframe(set.port, FicuPortNotice::FENCED, set.number());
@@ -163,7 +163,7 @@ std::optional<mox_obj_err_t> storeReason(const FcPortSet& set)
     if (!now.isOfUser && wanted.empty()) // there is no reason to remove
         return std::nullopt;
     const int code = portSetDisableReason(set.port, wanted.c_str());
-    MOX_LOG(Trace, "portSetDisableReason(%d) returned: %d, reason: %s\n", set.port, code, wanted.c_str());
+    MOX_LOG(Trace, "portSetDisableReason(%d) returned: %d, reason: %s", set.port, code, wanted.c_str());
     return code == 0 ? std::nullopt : std::optional(reasonNotSet(code));
 }
 

@@ -165,7 +165,7 @@ void setIsEnabled(FcPortSet& set)
     if (code != 0 && code != 1)
         reportEnabling(set, code, enabled);
     else if (forgetsReason && portCfgWriteDisableReason(set.port, "") != 0)
-        MOX_LOG(Trace, "portCfgWriteDisableReason(%d) failed\n", set.port);
+        MOX_LOG(Trace, "portCfgWriteDisableReason(%d) failed", set.port);
 }
 
 void reportPersistent(FcPortSet& set, int code, const char* text, const char* refusedByFicon)

@@ -179,11 +179,11 @@ std::string checkedTag(const ObjectRequest& request, const MOX_PropertyDesc& des
 {
     const auto tag = givenText(request, descriptor);
     if (tag && tag->size() > longestTag) {
-        MOX_LOG(Failure, "keypair Name exceeds maximum length %zu\n", longestTag);
+        MOX_LOG(Failure, "keypair Name exceeds maximum length %zu", longestTag);
         request.refuse(TAG_TOO_LONG, certExitCodeText(TAG_TOO_LONG));
     }
     if (tag && (hasControlCharacter(*tag) || secValidateExtensionKeypairName(tag->c_str()) != 0)) {
-        MOX_LOG(Failure, "Invalid keypair name\n");
+        MOX_LOG(Failure, "Invalid keypair name");
         request.refuse(BAD_TAG_CHARACTERS, certExitCodeText(BAD_TAG_CHARACTERS));
     }
     return tag.value_or("");
@@ -260,7 +260,7 @@ const char* certExitCodeText(int exitCode)
 
 mox_obj_err_t extensionError(const ToolRun& run, const std::string& verb)
 {
-    MOX_LOG(Failure, "Failed to execute seccert %s cmd,rc = %d, exit status = %d\n", verb.c_str(), run.status,
+    MOX_LOG(Failure, "Failed to execute seccert %s cmd,rc = %d, exit status = %d", verb.c_str(), run.status,
             run.exitCode());
     // An error record with the code 0 would count as no error.
     const int code = run.status == -1 || run.exitCode() == 0 ? -1 : run.exitCode();

@@ -21,7 +21,7 @@ bool policyExists(int application, const EsmIpsecPolicy& key)
     const int status = esm_ipsec_get(application, &key, 0, &found, &count);
     const bool exists = status == 0 && count == 1 && found;
     if (!exists)
-        MOX_LOG(Failure, "IPsec %s: %d/%d [%d %p]\n", key.name, status, 0, count, static_cast<void*>(found));
+        MOX_LOG(Failure, "IPsec %s: %d/%d [%d %p]", key.name, status, 0, count, static_cast<void*>(found));
     free(found);
     return exists;
 }

@@ -196,8 +196,8 @@ std::vector<std::string> commandFor(const char* group, const char* attribute, co
 int security_cmd_execute(const std::vector<std::string>& command)
 {
     const auto result = runChild(command, {.timeLimit = cryptoTimeLimit});
-    MOX_LOG(Trace, "Response: %s\n", result.output.c_str());
-    MOX_LOG(Trace, "Execute CMD [%s] Ret [%d]\n", joinList(command, " ").c_str(), result.status);
+    MOX_LOG(Trace, "Response: %s", result.output.c_str());
+    MOX_LOG(Trace, "Execute CMD [%s] Ret [%d]", joinList(command, " ").c_str(), result.status);
     return result.status;
 }
 

@@ -68,7 +68,7 @@ int32_t selfTestsOf(Tests wanted)
     int32_t result = 0;
     for (const auto& test : selfTests) {
         if ((wanted == Tests::All || test.among == wanted) && test.run() != 1) {
-            MOX_LOG(Failure, "%s failed\n", test.function);
+            MOX_LOG(Failure, "%s failed", test.function);
             result = -1;
         }
     }
@@ -89,7 +89,7 @@ int32_t selfTestsParam(int32_t code)
 {
     if (code >= 0 && selfTests[code].run() == 1)
         return 0;
-    MOX_LOG(Failure, "SelfTest param failed for param %d\n", code);
+    MOX_LOG(Failure, "SelfTest param failed for param %d", code);
     return -1;
 }
 
@@ -246,7 +246,7 @@ bool matches(const SetOption& option, const std::string& running)
 {
     const auto mismatch = firstMismatch(option.value, running);
     if (mismatch)
-        MOX_LOG(Trace, "Mismatch:: Received- %s\tConfigured- %s\n", mismatch->first.c_str(), mismatch->second.c_str());
+        MOX_LOG(Trace, "Mismatch:: Received- %s\tConfigured- %s", mismatch->first.c_str(), mismatch->second.c_str());
     return !mismatch;
 }
 

@@ -144,7 +144,7 @@ void restoreSshLists(const Options& options)
 // Stores the lists of the SSH service only after the service has started with them.
 bool grpSSHApply(const Options& options)
 {
-    MOX_LOG(Trace, "SSH Apply ");
+    MOX_LOG(Trace, "SSH Apply");
     const auto [inPlace, failures] = applyAndListFailures(options);
     bool applied = failures.empty();
     if (inPlace.empty())

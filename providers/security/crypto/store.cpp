@@ -90,7 +90,7 @@ std::optional<std::string> storedOption(int32_t option)
     const LogicalSwitchGuard chassis(0);
     auto value = setting->isText() ? readText(setting->key) : readYesOrNo(setting->key);
     if (!value)
-        MOX_LOG(Trace, "Failed to get %s from the config file\n", setting->key);
+        MOX_LOG(Trace, "Failed to get %s from the config file", setting->key);
     return value;
 }
 

@@ -190,7 +190,7 @@ int sendBySftp(const TemplateTransferArgs& transfer, const std::string& file)
 {
     const ScratchFile batch(batchFile, "put " + sshPath(file) + ' ' + sshPath(transfer.remotePath) + '\n');
     if (!batch.written) {
-        MOX_LOG(Failure, "File open error ");
+        MOX_LOG(Failure, "File open error");
         return -1;
     }
     return runSshTool(transfer, {"/usr/bin/sftp", "-oBatchMode=no", "-b", path(batchFile)},

@@ -69,8 +69,8 @@ void setConfigParameter(Set& set, int32_t value)
     const auto& [setting, event] = configParamTable[set.row()];
     const auto change = changeSetting(setting, value, set.current());
     if (change.code == SETTING_INVALID)
-        MOX_LOG(Failure, "setConfigParameter: min=%d, max=%d, val=%d", static_cast<int>(setting.minimum),
-                static_cast<int>(setting.maximum), value);
+        MOX_LOG(Failure, "min=%d, max=%d, val=%d", static_cast<int>(setting.minimum), static_cast<int>(setting.maximum),
+                value);
     if (change.failed())
         return stopWith(set, change);
     set.commitAfterwards(); // an earlier request may have stored the value without a commit
