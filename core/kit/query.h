@@ -10,9 +10,6 @@
 
 namespace mox {
 
-constexpr int32_t MOX_QUERY_NOT_SUPPORTED = 0xff150b; // the combination or the number of parameters
-constexpr int32_t MOX_UNKNOWN_QUERY = 0xff150c;       // no parameter of the class has this name
-
 // Both texts belong to the session and end with a NUL. A missing one is empty.
 struct QueryParameter {
     std::string_view name;

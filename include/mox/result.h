@@ -26,18 +26,33 @@ enum MOX_ResultCode : int32_t {
     MOX_INVALID_CLASS = 0xff1001,
     MOX_INVALID_PARAMETER = 0xff1002,
     MOX_NOT_FOUND = 0xff1003,
+    MOX_NOT_IN_SECURE_MODE = 0xff1004,
+    MOX_STALE_TOKEN = 0xff1005,
+    MOX_NOT_CHANGED = 0xff1006, // the setting or the entry stays as it is
     MOX_INVALID_PORT = 0xff1007,
+    MOX_ROUTER_REFUSES = 0xff1008,   // the FC routing service refuses the arguments
+    MOX_FEATURE_OFF = 0xff1009,      // virtual fabrics, or the mode of an Access Gateway or of FICON management
+    MOX_STORAGE_UNUSABLE = 0xff100a, // a file or a USB device
+    MOX_FILE_NOT_OPENED = 0xff100b,
     MOX_NO_RESOURCES = 0xff100c,
     MOX_ALREADY_EXISTS = 0xff100d,
     MOX_NOT_AUTHORIZED = 0xff100f,
-    MOX_NOT_ON_PLATFORM = 0xff1010, // what this model of switch cannot do
+    MOX_NOT_ON_PLATFORM = 0xff1010,   // what this model of switch cannot do
+    MOX_MONITORING_FAILED = 0xff1011, // the text is that of the monitoring library
+    MOX_WRONG_INTERFACE_TYPE = 0xff1013,
+    MOX_MEDIA_NOT_SUPPORTED = 0xff1014,
     MOX_MISSING_KEY = 0xff1500,
+    MOX_UNSUITABLE_VALUE = 0xff1502, // does not suit the mode, or the service has no form for it
     MOX_OBJECT_NOT_FOUND = 0xff1503,
     MOX_UNKNOWN_LEAF = 0xff1504,
     MOX_UNKNOWN_RESOURCE = 0xff1505,
     MOX_NO_REST_OBJECTS = 0xff1506,
     MOX_READ_ONLY_LEAF = 0xff1507,
     MOX_LEAF_OF_OTHER_PLATFORM = 0xff1508, // of the other Access Gateway mode
+    MOX_NO_DATA = 0xff1509,                // there is none, or its service gives none
+    MOX_PERMISSION_DENIED = 0xff150a,      // by the switch OS, because of the account's role
+    MOX_QUERY_NOT_SUPPORTED = 0xff150b,    // the combination or the number of query parameters
+    MOX_UNKNOWN_QUERY = 0xff150c,          // no query parameter of the class has this name
 };
 
 // How grave an error record is. Only MOX_ERROR makes an operation on an object count as failed.

@@ -17,8 +17,6 @@
 namespace mox {
 namespace {
 
-constexpr int32_t managedByDhcp = 0xff1006;
-
 void reportInvalid(PropertyTurn& turn, int32_t element = -1)
 {
     turn.reportInvalid("invalid parameter passed", element);
@@ -147,7 +145,7 @@ std::optional<std::vector<std::string>> readValues(PropertySet& set, const ListT
     if (ipv6Count > 1)
         return refuse(texts.secondIpv6);
     if (dhcp) {
-        set.report(libraryError(managedByDhcp, ipv4Count ? texts.ignoredByDhcp : texts.keptByDhcp));
+        set.report(libraryError(MOX_NOT_CHANGED, ipv4Count ? texts.ignoredByDhcp : texts.keptByDhcp));
         std::erase_if(values, [](const std::string& value) { return !isIpv6(value); });
     }
     return values;
@@ -494,8 +492,8 @@ bool mox_set_subnet_mask(PropertySet& set, AddressTable& table)
         return false;
     if (table.dhcp()) {
         set.report(libraryError(
-            managedByDhcp, set.text().empty() ? "Since DHCP is enabled, subnet mask will not be cleared"
-                                              : "Since DHCP is enabled, subnet mask passed will not be configured"));
+            MOX_NOT_CHANGED, set.text().empty() ? "Since DHCP is enabled, subnet mask will not be cleared"
+                                                : "Since DHCP is enabled, subnet mask passed will not be configured"));
         return false;
     }
     const auto before = table.local;

@@ -18,7 +18,7 @@ struct RouterCode {
 constexpr RouterCode routerCodes[] = {
     {ISW_NOT_RUNNING, MOX_NOT_ON_PLATFORM},
     {ISW_NO_MEMORY, MOX_NO_RESOURCES},
-    {-13, 0xff1008},
+    {-13, MOX_ROUTER_REFUSES},
     {ISW_BUSY, 0x50000},
 };
 

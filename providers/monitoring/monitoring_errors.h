@@ -8,8 +8,6 @@
 
 namespace mox {
 
-constexpr int32_t MOX_MONITORING_FAILED = 0xff1011; // its text comes from the monitoring library
-
 // An error record with a code of the monitoring library, and the library's text for it.
 mox_obj_err_t monitoringError(int32_t code, int32_t severity = MOX_ERROR);
 // Like monitoringError, for the result of a Set: a code above MD_HIGHEST_ERROR makes it a warning.

@@ -15,7 +15,7 @@ using DumpStatus = MOX_DumpStatus;
 struct DumpFailure {
     DumpStatus status;
     const char* text;
-    int32_t code = 0xff1509;
+    int32_t code = MOX_NO_DATA;
 };
 
 // The answer to an enumeration after the statistics daemon was asked to write its reply: no list when it has written

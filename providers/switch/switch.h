@@ -14,7 +14,6 @@
 namespace mox {
 
 constexpr int modelWithApplications = 55;
-constexpr int32_t featureNotActive = 0xff1009;
 
 // Data of the Ethernet service about the switch.
 struct EnodeInfo {

@@ -69,7 +69,7 @@ bool requireAccessGateway(PropertyTurn& turn, int32_t severity)
 {
     if (inAccessGatewayMode())
         return true;
-    turn.report(platformError(featureNotActive, "AG mode not enabled or AG not supported in this platform", severity,
+    turn.report(platformError(MOX_FEATURE_OFF, "AG mode not enabled or AG not supported in this platform", severity,
                               MOX_AREA_ACCESS_GATEWAY));
     return false;
 }

@@ -79,7 +79,7 @@ bool requireFiconManagement(PropertyTurn& turn, int32_t severity)
 {
     if (ficu_fmsmode_get() != 0)
         return true;
-    turn.report(platformError(featureNotActive, "FMS mode is disabled", severity, MOX_AREA_FICON));
+    turn.report(platformError(MOX_FEATURE_OFF, "FMS mode is disabled", severity, MOX_AREA_FICON));
     return false;
 }
 

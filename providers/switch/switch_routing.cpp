@@ -19,7 +19,6 @@ namespace {
 
 constexpr int32_t combinationRefused = 0x30000;
 constexpr int32_t switchNotDisabled = 0x50000;
-constexpr int32_t notSupportedNow = 0xff1006;
 
 // For properties that an Access Gateway does not have, and that only REST sessions can set.
 template <void (*read)(SwitchGet&)>
@@ -285,7 +284,7 @@ void setInOrderDelivery(SwitchSet& set)
         return set.reportInvalid("IOD set failed, Invalid value.");
     const int status = set.integer() ? iodSet() : iodReset();
     if (status == unsupported && set.integer())
-        set.report(libraryError(notSupportedNow, "Not supported currently"));
+        set.report(libraryError(MOX_NOT_CHANGED, "Not supported currently"));
     else if (status != 0 && status != 1)
         set.report(libraryError(status, "Unknown error"));
 }

@@ -35,7 +35,7 @@ bool usesXisl()
 MOX_LfmRecord currentFabric()
 {
     if (!VF_ENABLED())
-        fail(vfNotEnabled, vfNotEnabledText);
+        fail(MOX_FEATURE_OFF, vfNotEnabledText);
     if (!usesXisl())
         fail(MOX_FAILED, "XISL Use is OFF in the Switch");
     const int32_t fabricId = ls_get_attribute(getMySwitch(), "FID", nullptr);

@@ -18,7 +18,6 @@
 namespace mox {
 namespace {
 
-constexpr int32_t noChange = 0xff1006;
 constexpr char missingFabricId[] = "Missing Fabric ID";
 
 const auto& fabricIdKey = ZORVANT_LOGICALSWITCH_FABRICID_ID;
@@ -88,7 +87,7 @@ std::optional<MOX_LsPortSet> portsIn(const ObjectRequest& request, const MemberL
 
 [[noreturn]] void refuseNoChange(const ObjectRequest& request)
 {
-    request.refuse(noChange, "No change in existing configuration for the logical switch.");
+    request.refuse(MOX_NOT_CHANGED, "No change in existing configuration for the logical switch.");
 }
 
 void moveAll(const ObjectRequest& request, std::span<const PortMove> moves)
@@ -298,7 +297,7 @@ MOX_Result mox::mox_EnumerateLogicalSwitchInstanceKeys(MOX_Session* session, con
 {
     ListBuilder list(session, id, targetWwn, out);
     if (!VF_ENABLED())
-        return failure(vfNotEnabled, vfNotEnabledText);
+        return failure(MOX_FEATURE_OFF, vfNotEnabledText);
     const auto [status, all] = readLogicalSwitches();
     if (status < 0)
         return list.error(managerError(status));

@@ -8,7 +8,6 @@
 
 namespace mox {
 
-constexpr int32_t vfNotEnabled = 0xff1009;
 constexpr char vfNotEnabledText[] = "VF feature is not enabled";
 constexpr char membersNotRead[] = "Failed to fetch port list";
 constexpr char lislMismatch[] = "LISL mode mismatch between ver1 and ver2";

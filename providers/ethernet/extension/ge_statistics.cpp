@@ -13,7 +13,6 @@ namespace mox {
 namespace {
 
 constexpr char noStatistics[] = "Cannot retrieve GIGE stats information";
-constexpr int32_t portNotListed = 0xff1509;
 
 const SlotPortKeys keys{ZORVANT_GIGESTATS_SLOTPORT_ID, ZORVANT_GIGESTATS_SLOT_ID, ZORVANT_GIGESTATS_GIGEPORT_ID};
 
@@ -147,7 +146,7 @@ MOX_Result mox::mox_GetGigEStatsInstance(MOX_Session* session, const uint8_t*, M
         addObjectError(session, *instance, portFailure(MOX_NOT_FOUND, noStatistics));
     else if (!counters.contains(port.index))
         addObjectError(session, *instance,
-                       portFailure(portNotListed, "Unable to retrieve GIGE stats information for the port"));
+                       portFailure(MOX_NO_DATA, "Unable to retrieve GIGE stats information for the port"));
     else
         mox_AddGigEStatsInstance(session, *instance, counters.at(port.index));
     return success();

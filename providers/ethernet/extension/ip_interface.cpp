@@ -201,7 +201,7 @@ esm_ipaddr_rec lookUp(const ObjectRequest& request, const IpSelector& selector)
         MOX_LOG(Failure, "%s: Requested Extension IP Interface not found.", mox_esm_lasterr(records.status).c_str());
     else
         MOX_LOG(Failure, "No IP interface found matching requested parameters.");
-    request.refuse(extensionObjectNotFound, "Requested Extension IP interface not found.");
+    request.refuse(MOX_NO_DATA, "Requested Extension IP interface not found.");
 }
 
 // ---- Create, Set and Delete

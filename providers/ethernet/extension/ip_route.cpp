@@ -148,12 +148,12 @@ esm_iproute_rec lookUp(const ObjectRequest& request)
     const auto routes = routesOf(request.session, selector.node, selector.port);
     if (routes.status != 0) {
         MOX_LOG(Failure, "%s: Could not find IP route with given parameters", mox_esm_lasterr(routes.status).c_str());
-        request.refuse(extensionObjectNotFound, "Requested Extension IP route not found");
+        request.refuse(MOX_NO_DATA, "Requested Extension IP route not found");
     }
     for (const auto& route : routes.all)
         if (isSelected(route, selector, length))
             return route;
-    request.refuse(extensionObjectNotFound, "Requested Extension IP route not found.");
+    request.refuse(MOX_NO_DATA, "Requested Extension IP route not found.");
 }
 
 // ---- Create, Set and Delete

@@ -12,8 +12,6 @@
 
 namespace mox::inline ge {
 
-constexpr int32_t extensionObjectNotFound = 0xff1509;
-
 struct IpKeys {
     SlotPortKeys port;
     const MOX_PropertyDesc& dp;

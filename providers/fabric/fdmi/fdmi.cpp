@@ -12,7 +12,6 @@
 namespace mox {
 namespace {
 
-constexpr int32_t staleToken = 0xff1005;
 constexpr size_t stampSize = 8;
 constexpr int plainMode = 1, restMode = 3;
 
@@ -220,7 +219,7 @@ MOX_Result enumerateFdmiObjects(const FdmiClass& kind, MOX_Session* session, con
 
 MOX_Result validateFdmiToken(const MOX_Token* token)
 {
-    return token && fdmix_validateCache(token->value) == 0 ? success() : failure(staleToken);
+    return token && fdmix_validateCache(token->value) == 0 ? success() : failure(MOX_STALE_TOKEN);
 }
 
 } // namespace mox

@@ -232,8 +232,6 @@ constexpr PropertyRule<AccountGet, AccountChange> rules[] = {
 
 // ---- Who may read what
 
-constexpr int32_t permissionDenied = 0xff150a;
-
 // The platform keeps the caller's rights in memory until rbac_close().
 class ReadRights {
 public:
@@ -245,7 +243,7 @@ public:
     void require(const char* option) const
     {
         if (!allow(option))
-            fail(permissionDenied, "RBAC permission denied.");
+            fail(MOX_PERMISSION_DENIED, "RBAC permission denied.");
     }
     bool allow(const char* option) const
     {

@@ -18,7 +18,6 @@ namespace {
 
 constexpr int32_t plainPort = 514;
 constexpr int32_t portOfNewServer = 6514;
-constexpr int32_t notInList = 0xff1509;
 
 constexpr Word<> answerTexts[] = {
     {"Address/Host name already configured", SYSLOG_ALREADY_CONFIGURED},
@@ -140,7 +139,7 @@ MOX_Result mox::mox_GetSyslogadminInstance(MOX_Session* session, const uint8_t*,
     if (!server) {
         const char* text = list.status ? "failed to get syslog server list" : "Server not added in syslog server list";
         addObjectError(session, *instance, applicationError(list.status, text));
-        return failure(list.status ? MOX_INVALID_PARAMETER : notInList, text);
+        return failure(list.status ? MOX_INVALID_PARAMETER : MOX_NO_DATA, text);
     }
     setIfAsked(*instance, ZORVANT_SYSLOGSERVER_PORT_ID, server->shownPort());
     setIfAsked(*instance, ZORVANT_SYSLOGSERVER_SECUREMODE_ID, server->secure);

@@ -126,18 +126,18 @@ MOX_Result mox_GetPGStatsInstance(MOX_Session* session, const uint8_t*, MOX_Inst
 
     const MonitorData data(TO_LOCAL_DATA);
     if (data.isMissing())
-        request.refuse(MOX_SERVICE_FAILED, noMonitorData);
+        request.refuse(MOX_NO_DATA, noMonitorData);
     if (readProfiles().empty())
         refuseObject(request, MOX_MISSING_KEY, noProfileData);
     const Circumstances all;
     if (all.limit == ScaleLimit::MonitorOff)
-        refuseObject(request, MOX_SERVICE_FAILED, monitorIsOff);
+        refuseObject(request, MOX_NO_DATA, monitorIsOff);
 
     for (const auto& record : data.records()) {
         if (all.shows(record) && matchesWord(name, groupName(record.id, all.profile), Match::AnyCase))
             return fillFrom(session, *instance, Statistics{all, record, duration, category}, statisticsRules);
     }
-    refuseObject(request, MOX_SERVICE_FAILED, "Requested PG not Found");
+    refuseObject(request, MOX_NO_DATA, "Requested PG not Found");
 }
 
 MOX_Result mox_EnumeratePGStatsInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,

@@ -20,7 +20,7 @@ constexpr uint32_t minutesOfDay = 1440;
 inline void requireAnswer(int32_t code, const char* failureText = noProfileData)
 {
     if (code < 0)
-        fail(MOX_SERVICE_FAILED, failureText);
+        fail(MOX_NO_DATA, failureText);
 }
 
 // Returns a key of the object. A missing or empty key is refused.

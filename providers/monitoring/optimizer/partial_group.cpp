@@ -112,7 +112,7 @@ MOX_Result getPartialGroup(const ObjectRequest& request)
     PartialGroup group{requiredKey(request, ZORVANT_PARTIALPERFORMANCEGROUP_NAME_ID, missingName), Reason::Unknown, {}};
     const MonitorData fabric(TO_FABRIC_DATA);
     if (const char* fault = faultOf(fabric))
-        request.refuse(MOX_SERVICE_FAILED, fault);
+        request.refuse(MOX_NO_DATA, fault);
     if (readProfiles().empty())
         refuseObject(request, MOX_MISSING_KEY, noProfileData);
 
@@ -136,10 +136,10 @@ MOX_Result mox_EnumeratePGStateInstance(MOX_Session* session, const MOX_ClassId*
     ListBuilder list(session, id, out);
     const MonitorData fabric(TO_FABRIC_DATA);
     if (const char* fault = faultOf(fabric))
-        return failure(MOX_SERVICE_FAILED, fault);
+        return failure(MOX_NO_DATA, fault);
     const MonitorData local(TO_LOCAL_DATA);
     if (local.isMissing())
-        return failure(MOX_SERVICE_FAILED, noMonitorData);
+        return failure(MOX_NO_DATA, noMonitorData);
     const auto state = newRecord<PGFabricState>();
     requireAnswer(cfsConsumeFabricWidePGstateData(switchesOf(fabric).get(), state.get()), noMonitorData);
     if (readProfiles().empty())

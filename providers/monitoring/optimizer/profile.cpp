@@ -86,7 +86,7 @@ void getFlag(ProfileGet& get)
     if (const auto& answer = get.from.*flag)
         get.value(*answer);
     else
-        showUnread(get, libraryError(MOX_SERVICE_FAILED, noProfileData));
+        showUnread(get, libraryError(MOX_NO_DATA, noProfileData));
 }
 
 template <uint32_t Delay::*part>
@@ -131,7 +131,7 @@ void listSettings(ProfileGet& get, const char* id, const TOProfileConfig& config
 bool isRead(ProfileGet& get, int32_t code)
 {
     if (code < 0)
-        showUnread(get, libraryError(MOX_SERVICE_FAILED, noProfileData));
+        showUnread(get, libraryError(MOX_NO_DATA, noProfileData));
     return code >= 0;
 }
 

@@ -26,7 +26,7 @@ MOX_Result mox_EnumerateTrafOptWyrStatsInstances(MOX_Session* session, const MOX
 {
     if (get_tq_scale_limit() == ScaleLimit::MonitorOff)
         return ListBuilder(session, id, targetWwn, out)
-            .error(libraryError(MOX_SERVICE_FAILED, monitorIsOff), MOX_OP_ENUMERATE_INSTANCES);
+            .error(libraryError(MOX_NO_DATA, monitorIsOff), MOX_OP_ENUMERATE_INSTANCES);
     return answerToDump(session, id, targetWwn, out, dump_wyr_to_pg_stats_file(), groupFailures);
 }
 

@@ -8,8 +8,6 @@
 namespace mox {
 namespace {
 
-constexpr int32_t conversionFailure = 0xff1502;
-
 using LibraryCall = int(const Group*, int* status);
 
 struct GroupChange : ObjectRequest {
@@ -264,7 +262,7 @@ void takeList(const GroupChange& change, const MOX_PropertyDesc& descriptor, Mem
             change.group->type = type;
     }
     if (const int code = convertToPortIndexes(change, field)) {
-        auto error = libraryError(conversionFailure, conversionFailed);
+        auto error = libraryError(MOX_UNSUITABLE_VALUE, conversionFailed);
         error.library.index = code;
         change.refuse(error);
     }

@@ -27,7 +27,6 @@ using namespace mox;
 namespace {
 
 constexpr char configurationFile[] = "/tmp/cfgData_mox.buf";
-constexpr int32_t fileNotWritten = 0xff100a;
 
 // ---- Why the platform has not taken a file
 
@@ -180,7 +179,7 @@ private:
             refuse(MOX_INVALID_PARAMETER, "Buffer property value is invalid"); // only port maps may contain a NUL
         const std::string_view text = transfer.portToArea ? std::string_view(*transfer.text) : transfer.text->c_str();
         if (!writeFixedFile(configurationFile, text))
-            refuse(fileNotWritten, "Open File Error in Config Download");
+            refuse(MOX_STORAGE_UNUSABLE, "Open File Error in Config Download");
     }
 
     void fetchFile() const

@@ -19,7 +19,6 @@ using namespace mox;
 namespace {
 
 constexpr char uploadFile[] = "/tmp/cfgData_upld.buf";
-constexpr int32_t fileNotOpened = 0xff100b;
 constexpr char uploaded[] = "Config upload success";
 
 struct Upload {
@@ -76,7 +75,7 @@ std::string configurationOf(const ObjectRequest& answer, const ConfigTransfer& t
     constexpr char notOpened[] = "Config Upload: File open error";
     const ScratchFile file(uploadFile, "");
     if (!file.written)
-        answer.refuse(fileNotOpened, notOpened);
+        answer.refuse(MOX_FILE_NOT_OPENED, notOpened);
     const CallerEnvironment caller(*answer.session);
     const int switchNumber = getSwitchNo();
     const auto upload = uploadScope(answer, transfer);
@@ -87,7 +86,7 @@ std::string configurationOf(const ObjectRequest& answer, const ConfigTransfer& t
     raslog_post(switchNumber, UPLOAD_SUCCEEDED, upload.kind, upload.logicalSwitch);
     auto text = readFile(uploadFile);
     if (!text)
-        answer.refuse(fileNotOpened, notOpened);
+        answer.refuse(MOX_FILE_NOT_OPENED, notOpened);
     return std::move(*text);
 }
 

@@ -16,9 +16,6 @@
 namespace mox {
 namespace {
 
-constexpr int32_t notDeleted = 0xff1006;
-constexpr int32_t deviceUnusable = 0xff100a;
-
 constexpr uint32_t enabledEvent = 0x410025;
 constexpr uint32_t disabledEvent = 0x410026;
 constexpr uint32_t notFoundEvent = 0x410027;
@@ -78,7 +75,7 @@ void getUsbContents(MOX_Session* session, std::string_view type, ListBuilder& li
         return;
     const auto names = device.entriesOf(device.folder);
     if (!names)
-        fail(deviceUnusable, "Unexpected error reading USB storage device");
+        fail(MOX_STORAGE_UNUSABLE, "Unexpected error reading USB storage device");
     for (const auto& name : *names) {
         const auto place = device.resolved(device.folder + '/' + name); // a link may point outside the device
         const auto status = place ? statusOfEntry(*place) : std::nullopt;
@@ -197,7 +194,7 @@ MOX_Result mox_EnumerateUSBDeviceAssociatedInstanceKeys(MOX_Session* session, co
 {
     const auto request = contentsRequest(session, device, association, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
     if (usbstorage_status() <= 0)
-        request.refuse(deviceUnusable, "USB Device is not enabled");
+        request.refuse(MOX_STORAGE_UNUSABLE, "USB Device is not enabled");
     return MOX_EnumerateInstanceKeys(session, &ZORVANT_USBELEMENT_ID, targetWwn, out);
 }
 
@@ -209,7 +206,7 @@ MOX_Result mox_DeleteUSBDeviceAssociatedInstances(MOX_Session* session, const ui
         const ObjectRequest element(session, **elements, request.opcode);
         check(guarded([&] { // a refused element does not keep the others from being deleted
             if (!deleteElement(mox_getKeyElementsFromInstance(element)))
-                element.reportOperation(libraryError(notDeleted, "unable to delete the usb entry."));
+                element.reportOperation(libraryError(MOX_NOT_CHANGED, "unable to delete the usb entry."));
             return success();
         }));
     }

@@ -10,8 +10,6 @@
 namespace mox {
 namespace {
 
-constexpr int32_t deviceUnusable = 0xff100a;
-
 // ---- The listing
 
 struct Listing {
@@ -95,10 +93,10 @@ MOX_Result mox_EnumerateUSBFileListInstance(MOX_Session* session, const MOX_Clas
     *out = nullptr;
     const UsbUse device("root");
     if (device.status != 0)
-        return failure(deviceUnusable, "USB device is not enabled");
+        return failure(MOX_STORAGE_UNUSABLE, "USB device is not enabled");
     const auto names = device.entriesOf(device.folder);
     if (!names)
-        return failure(deviceUnusable, "Unexpected error reading USB storage device");
+        return failure(MOX_STORAGE_UNUSABLE, "Unexpected error reading USB storage device");
     const auto wwn = switchWwn();
     RowWriter rows(session, wwn.data(), ZORVANT_USBFILE_ID, out);
     Listing{session, device, rows}.walk(device.folder, *names);

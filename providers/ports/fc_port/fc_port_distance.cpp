@@ -9,8 +9,6 @@ namespace mox {
 
 namespace {
 
-constexpr int32_t notInThisMode = 0xff1502;
-
 // The modes that need a distance: it is measured in the first, and configured in the second.
 enum DistanceMode { MeasuredDistance = 5, ToldDistance = 6 };
 
@@ -129,7 +127,7 @@ void refuseDistance(FcPortSet& set, const char* fault)
     if (set.changes.distanceMode)
         set.reportOn(set.changes.distanceMode, libraryError(MOX_INVALID_PARAMETER, fault));
     else
-        set.reportOn(set.changes.distance, libraryError(notInThisMode, fault));
+        set.reportOn(set.changes.distance, libraryError(MOX_UNSUITABLE_VALUE, fault));
     set.stop();
 }
 

@@ -15,12 +15,9 @@
 namespace mox {
 namespace {
 
-constexpr int32_t wrongInterfaceType = 0xff1013;
-constexpr int32_t unsupportedMedia = 0xff1014;
-
 mox_obj_err_t mediaError(std::string_view text)
 {
-    return applicationError(unsupportedMedia, text);
+    return applicationError(MOX_MEDIA_NOT_SUPPORTED, text);
 }
 
 const mox_obj_err_t noMedia = mediaError("media not present in specified port");
@@ -116,7 +113,7 @@ void findUserPort(MediaGet& get, SlotPort place)
     if (!usablePort(get.port))
         get.refuse(MOX_INVALID_PORT, "Invalid slot/port/interface type specified");
     if (hasKind(get.port, PortRecord::ETHERNET) != (get.interface == Interface::Te))
-        refuseObject(get, wrongInterfaceType, "Invalid Interface type for given port");
+        refuseObject(get, MOX_WRONG_INTERFACE_TYPE, "Invalid Interface type for given port");
     const auto* record = usablePort(get.port);
     if (!record)
         get.refuse(noPortRecord);
@@ -173,7 +170,7 @@ void findByRestName(MediaGet& get)
         refuseObject(get, MOX_INVALID_PARAMETER, "Invalid input");
     const auto interface = valueOfWord(interfaces, parts[0]);
     if (!interface)
-        refuseObject(get, wrongInterfaceType, "Invalid Interface type");
+        refuseObject(get, MOX_WRONG_INTERFACE_TYPE, "Invalid Interface type");
     get.interface = *interface;
     get.isGe() ? findGePortAt(get, *place) : findUserPort(get, *place);
 }

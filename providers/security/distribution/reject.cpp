@@ -79,10 +79,10 @@ MOX_Result mox::mox_GetACLRejectInstance(MOX_Session* session, const uint8_t* ta
 
 MOX_Result mox::mox_SetACLRejectInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    constexpr int32_t notInSecureMode = 0xff1004;
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     if (secAmISecure())
-        refuseObject(request, notInSecureMode, "Cannot modify distribution parameters when security is enabled..");
+        refuseObject(request, MOX_NOT_IN_SECURE_MODE,
+                     "Cannot modify distribution parameters when security is enabled..");
     requireThisSwitch(request, targetWwn);
     const auto fabricWide = storedText(fabricWidePolicyKey);
     const auto* given = find(*instance, ZORVANT_ACLREJECT_DISTRIBUTION_ID);
