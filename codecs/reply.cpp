@@ -9,13 +9,12 @@ namespace {
 
 constexpr int32_t errorTextSize = 256;
 
-Objects objectsOf(MOX_InstanceList instances, int32_t& count)
+// Also corrects the count, which callers read after encoding.
+Objects countedObjects(MOX_InstanceList instances, int32_t& count)
 {
-    int32_t present = 0;
-    while (instances && present != count && instances[present])
-        ++present;
-    count = present;
-    return {instances, static_cast<size_t>(present)};
+    const auto objects = objectsOf(instances, count);
+    count = static_cast<int32_t>(objects.size());
+    return objects;
 }
 
 // Calls a function with the class name and the objects of each association that the document shows.
@@ -23,7 +22,7 @@ template <typename Visit>
 void forEachAssociation(MOX_Instance& object, Associations shown, Visit visit)
 {
     for (auto& association : object.associations) {
-        auto objects = objectsOf(association.instances, association.count);
+        auto objects = countedObjects(association.instances, association.count);
         if (shown == Associations::Beside && !objects.empty())
             objects = objects.subspan(1);
         if (association.classId.name[0])
@@ -73,9 +72,9 @@ MOX_Result firstErrorOf(Objects objects, Associations associations)
 Answer::Answer(MOX_Operation& operation, Shown shown) : operation(operation), shown(shown)
 {
     if (!operation.results)
-        sets.push_back(objectsOf(operation.objects.instances, operation.objects.count));
+        sets.push_back(countedObjects(operation.objects.instances, operation.objects.count));
     for (auto* set = operation.results; set; set = set->next)
-        sets.push_back(objectsOf(set->instances, set->count));
+        sets.push_back(countedObjects(set->instances, set->count));
     for (const auto set : sets)
         objectCount += set.size();
 }

@@ -9,8 +9,6 @@
 
 namespace mox {
 
-using Objects = std::span<MOX_Instance* const>;
-
 // Writes objects in one form of document. The calls come in the order of the document.
 class ReplyForm {
 public:

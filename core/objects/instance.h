@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <memory>
 #include <new>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -132,6 +133,21 @@ public:
 private:
     std::vector<InstancePtr> instances;
 };
+
+using Objects = std::span<MOX_Instance* const>;
+
+// The objects of a list, which ends with NULL or after this many. A negative count does not limit it.
+inline Objects objectsOf(MOX_InstanceList list, int32_t count)
+{
+    int32_t present = 0;
+    while (list && present != count && list[present])
+        ++present;
+    return {list, static_cast<size_t>(present)};
+}
+inline Objects objectsOf(const MOX_ObjArray& set)
+{
+    return objectsOf(set.instances, set.count);
+}
 
 // Objects of another class that a request associates with its object.
 struct Association {

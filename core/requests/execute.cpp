@@ -409,8 +409,8 @@ struct InputSecrets {
     const MOX_ObjArray& objects;
     ~InputSecrets()
     {
-        for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i]; ++i)
-            const SecretsGuard wiped(*objects.instances[i]);
+        for (auto* object : objectsOf(objects))
+            const SecretsGuard wiped(*object);
     }
 };
 
@@ -444,11 +444,9 @@ bool mayRun(const MOX_Session& session, const MOX_Request& request, const MOX_Op
         return mayCallMethod(session, request, operation);
     if (!firstObject(operation))
         return mayAskForNothing(session, request, operation.opcode);
-    const auto& objects = operation.objects;
-    for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i]; ++i) {
-        const auto& object = *objects.instances[i];
-        for (const auto& run : runsOf(session, object, operation.opcode, targetWwn)) {
-            if (!mayRun(session, request, operation.opcode, object, run))
+    for (const auto* object : objectsOf(operation.objects)) {
+        for (const auto& run : runsOf(session, *object, operation.opcode, targetWwn)) {
+            if (!mayRun(session, request, operation.opcode, *object, run))
                 return false;
         }
     }
@@ -459,10 +457,8 @@ bool mayRun(const MOX_Session& session, const MOX_Request& request, const MOX_Op
 // the highest number is deleted first. A request that names a rule twice relies on that move, and keeps its order.
 std::vector<MOX_Instance*> objectsInTurn(const MOX_Operation& operation)
 {
-    std::vector<MOX_Instance*> objects;
-    const auto& [next, instances, count] = operation.objects;
-    for (int32_t i = 0; instances && i != count && instances[i]; ++i)
-        objects.push_back(instances[i]);
+    const auto all = objectsOf(operation.objects);
+    std::vector<MOX_Instance*> objects(all.begin(), all.end());
     const auto isRule = [](const MOX_Instance* object) { return sameText(ruleClass, object->classId.name); };
     if (operation.opcode != MOX_OP_DELETE || objects.size() < 2 || !std::ranges::all_of(objects, isRule))
         return objects;
@@ -480,15 +476,14 @@ std::vector<MOX_Instance*> objectsInTurn(const MOX_Operation& operation)
 // the classes whose enumeration was refused, their objects follow the results.
 void addRefusedObjects(MOX_Session& session, const MOX_Request& request, MOX_Operation& operation)
 {
-    const auto& [next, objects, count] = operation.objects;
     if (!operation.results || request.restFormat != MOX_PLAIN_XML)
         return;
-    for (int32_t i = 0; objects && i != count && objects[i]; ++i) {
-        if (!holdsError(objects[i]->operationError))
+    for (const auto* object : objectsOf(operation.objects)) {
+        if (!holdsError(object->operationError))
             continue;
         MOX_Instance* refused = nullptr;
-        check(MOX_CloneObject(&session, &refused, objects[i]));
-        addOperationError(&session, *refused, operation.opcode, objects[i]->operationError);
+        check(MOX_CloneObject(&session, &refused, object));
+        addOperationError(&session, *refused, operation.opcode, object->operationError);
         addResult(operation, InstancePtr(refused));
     }
 }

@@ -157,9 +157,8 @@ MOX_Result firstErrorOf(const MOX_Operation& operation)
 {
     MOX_Result error{};
     for (const auto* set = operation.results ? operation.results : &operation.objects; set; set = set->next) {
-        for (int32_t i = 0; set->instances && i != set->count && set->instances[i]; ++i) {
-            if (MOX_CheckErrors(nullptr, set->instances[i], MOX_CHECK_PROPERTY_ERRORS, &error.code, error.text,
-                                sizeof error.text))
+        for (const auto* object : objectsOf(*set)) {
+            if (MOX_CheckErrors(nullptr, object, MOX_CHECK_PROPERTY_ERRORS, &error.code, error.text, sizeof error.text))
                 return error;
         }
     }
@@ -223,11 +222,10 @@ bool belongsInDaemon(const MOX_Session& session, const MOX_RequestAttributes& at
 
 int32_t refuse(MOX_Session* session, MOX_Operation& operation)
 {
-    const auto& objects = operation.objects;
-    int32_t i = 0;
-    for (; objects.instances && i != objects.count && objects.instances[i]; ++i)
-        addOperationError(session, *objects.instances[i], operation.opcode, authorizationError);
-    return i;
+    const auto objects = objectsOf(operation.objects);
+    for (auto* object : objects)
+        addOperationError(session, *object, operation.opcode, authorizationError);
+    return static_cast<int32_t>(objects.size());
 }
 
 // Has the daemon run the document as a whole. A caller who lacks the right to a part of it is refused all of it, with
