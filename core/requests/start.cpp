@@ -48,7 +48,7 @@ EventMap mapEventTimes()
     const auto file = path("/tmp/mox_shm_file");
     const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
     if (descriptor < 0) {
-        MOX_LOG(Failure, "Failed to open shared map: %s\n errno = %d, msg = %s", file.c_str(), errno, strerror(errno));
+        MOX_LOG(Failure, "Failed to open shared map: %s, errno = %d, msg = %s", file.c_str(), errno, strerror(errno));
         return {};
     }
     struct stat status {};
