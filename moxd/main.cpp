@@ -59,7 +59,8 @@ int run(const sigset_t& signals)
         requests->forgetOld();
         service->cleanUp();
     }
-    requests->followClock(); // the next daemon cannot
+    moxd::Store::stayOpen(); // so that the next daemon waits for the running requests
+    requests->followClock(); // which it cannot do
     pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);
     return 0;
 }

@@ -18,6 +18,7 @@
 #include "core/async/async_record.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/folders.h"
+#include "tarix/ipc.h"
 #include "tarix/setup.h"
 
 namespace moxd {
@@ -126,11 +127,12 @@ MOX_AsyncRecord recordIn(const std::string& data)
 
 // Makes the folder if it is missing. Anybody can make it first, also a client that sends a request before a daemon
 // runs. Then root puts a new one in its place, and leaves the other one beside it.
-void makeFolder()
+void makeFolder(bool mayReplace)
 {
     const auto place = tarix::path(folder);
     struct stat status;
-    if (mkdir(place.c_str(), 0770) == 0 || geteuid() != 0 || lstat(place.c_str(), &status) != 0 || status.st_uid == 0)
+    if (mkdir(place.c_str(), 0770) == 0 || !mayReplace || geteuid() != 0 || lstat(place.c_str(), &status) != 0 ||
+        status.st_uid == 0)
         return;
     auto other = place + ".XXXXXX";
     if (!mkdtemp(other.data()))
@@ -169,7 +171,9 @@ bool takeLock(int options)
 
 std::string Store::open()
 {
-    makeFolder();
+    // If the name is taken, a daemon of the folder's user runs.
+    const auto noAnswer = [](const tarix::IpcRequest&) { return std::optional<std::string>(); };
+    makeFolder(tarix::IpcService("MOXDIPC", noAnswer, 1).running());
     struct stat status;
     if (lstat(tarix::path(folder).c_str(), &status) != 0)
         return std::string(folder) + ": " + strerror(errno);
@@ -183,7 +187,7 @@ std::string Store::open()
 void Store::stayOpen() noexcept
 {
     tried([] {
-        makeFolder();
+        makeFolder(true);
         if (!isLocked())
             return takeLock(LOCK_NB);
         utimensat(AT_FDCWD, pathOf(pidName).c_str(), nullptr, AT_SYMLINK_NOFOLLOW);

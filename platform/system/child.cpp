@@ -105,13 +105,6 @@ std::string_view nameOf(std::string_view variable)
     return variable.substr(0, variable.find('='));
 }
 
-// Whether a variable can make a shell or the loader run code of the user's choice.
-bool bringsCode(std::string_view name)
-{
-    constexpr std::string_view ofShells[] = {"ENV", "BASH_ENV", "SHELLOPTS", "PS4"};
-    return name.starts_with("LD_") || name.starts_with("BASH_FUNC_") || std::ranges::count(ofShells, name);
-}
-
 // Where programs without a folder are found. The host's search path may lead to anybody's.
 std::string searchPath()
 {
@@ -147,9 +140,10 @@ std::vector<std::string> environmentWith(const std::vector<std::string>& changes
     geps_2env();
     for (const char* const* list = geps_environ(); list && *list; ++list)
         add(*list);
+    // Many variables can make a program run the user's code, so a privileged host only hands on its time zone.
     const bool isPrivileged = getauxval(AT_SECURE) != 0;
     for (const char* const* list = environ; list && *list; ++list)
-        if (!isPrivileged || !bringsCode(nameOf(*list)))
+        if (!isPrivileged || nameOf(*list) == "TZ")
             add(*list);
     return all;
 }

@@ -38,9 +38,10 @@ struct TimeLimit {
     std::chrono::milliseconds length = usualTimeLimit;
 };
 
-// The environment of a child is that of this process, but for a fixed PATH. Variables that describe the caller replace
-// those of the same name: always those of geps_2env, and also those of a CallerEnvironment, while one exists. Commands
-// that depend on the caller's fabric or chassis role need one. The variables named here replace both.
+// The environment of a child is that of this process, but for a fixed PATH; of a set-user-ID process it is only TZ.
+// Variables that describe the caller replace those of the same name: always those of geps_2env, and also those of a
+// CallerEnvironment, while one exists. Commands that depend on the caller's fabric or chassis role need one. The
+// variables named here replace both.
 struct ChildOptions {
     std::vector<std::string> environment; // "NAME=value"; a bare "NAME" leaves that variable out
     std::string input;                    // its standard input; use this to pass a secret

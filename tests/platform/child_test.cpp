@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <pty.h>
+#include <sys/auxv.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -158,6 +159,26 @@ TEST(Child, TheSearchPathOfTheHostDoesNotCount)
         EXPECT_TRUE(shell("show").succeeded());
     }
     setenv("PATH", searched.c_str(), 1);
+}
+
+TEST(Child, APrivilegedHostKeepsTheVariablesOfItsUser)
+{
+    if (getauxval(AT_SECURE) != 0) { // in the process that is started below
+        const auto variables = runChild({"env"}).output;
+        EXPECT_NE(variables.find("PATH=/bin:"), variables.npos);
+        EXPECT_EQ(variables.find("OPENSSL_CONF="), variables.npos) << "the SSH client would load the user's code";
+        return;
+    }
+    if (geteuid() != 0)
+        GTEST_SKIP() << "needs root rights";
+    const auto startAsOtherUser = [] {
+        setenv("OPENSSL_CONF", "/own/openssl.cnf", 1);
+        if (setresuid(65534, 0, 0) == 0)
+            execl("/proc/self/exe", "host", "--gtest_filter=Child.APrivilegedHostKeepsTheVariablesOfItsUser", nullptr);
+        _exit(127);
+    };
+    const ChildSection section;
+    EXPECT_EXIT(startAsOtherUser(), ::testing::ExitedWithCode(0), "");
 }
 
 TEST(Child, StandardStreamsMayBeClosed)

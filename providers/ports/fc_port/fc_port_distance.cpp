@@ -196,11 +196,13 @@ constexpr FcPortRule rules[] = {
 void applyBufferCredits(FcPortSet& set)
 {
     constexpr int nothingToChange = 1;
+    constexpr int32_t unknown = 0xffff; // so it reads where the switch OS does not tell it
     const auto* enabled = set.changes.bufferCredits;
     const auto* reserved = set.changes.reservedCredits;
     if (!enabled)
         return;
-    const bool isNew = reserved && !(isAsRead(set, *reserved->id) && isAsRead(set, *enabled->id));
+    const bool isNew =
+        reserved && !(isAsRead(set, *reserved->id) && (numberIn(reserved) == unknown || isAsRead(set, *enabled->id)));
     const int32_t credits = isNew ? numberIn(reserved) : -1; // -1: as they are
     const int code = portCfgBuffersUpdate(numberIn(enabled), set.port, credits, set.message());
     if (code == 0 || (code == nothingToChange && !set.isSingle))

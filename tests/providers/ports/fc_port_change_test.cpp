@@ -595,6 +595,9 @@ TEST_F(FcPortChangeTest, CreditsAndBuffers)
     EXPECT_EQ(model(7).part<tarix::PortSettings>().buffers, 0);
     change("0/8", {{credits, 1}, {reserved, 8}}); // what it reads, but the port had no credits
     EXPECT_EQ(model(8).part<tarix::PortSettings>().buffers, 8);
+    tarix::fail("fportBufferAlloc", -1);
+    change("0/9", {{credits, 1}, {reserved, 0xffff}}); // what an unknown number reads
+    EXPECT_EQ(model(9).part<tarix::PortSettings>().buffers, 0);
 
     change("0/5", {{ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID, 1}});
     EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID), "1");
