@@ -17,6 +17,7 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "tarix/config.h"
+#include "tarix/switch.h"
 #include "tests/daemon_process.h"
 #include "tests/fixture.h"
 
@@ -215,9 +216,12 @@ TEST_F(ChassisTest, TheConfigurationIsOpenedAgainForEachLogicalSwitch)
     there.context.logicalSwitch = 1;
     const auto home = moxd::currentSender();
     for (const auto& record : {there, home}) {
+        const int32_t former = getMySwitch();
         tarix::fail("configInit", -5);
+        EXPECT_FALSE(moxd::actFor(record));
+        EXPECT_EQ(getMySwitch(), former) << "the configuration is still that of this one";
         EXPECT_TRUE(moxd::actFor(record));
-        EXPECT_EQ(configInit(), 0) << "the failing call was the daemon's";
+        EXPECT_EQ(getMySwitch(), record.context.logicalSwitch);
     }
 }
 
