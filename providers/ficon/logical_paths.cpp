@@ -64,11 +64,6 @@ constexpr FillRule<LogicalPath> pathRules[] = {
      }},
 };
 
-MOX_Result mox_fillLogicalPathInstance(MOX_Session* session, MOX_Instance& instance, const LogicalPath& path)
-{
-    return fillFrom(session, instance, path, pathRules);
-}
-
 struct PathKey {
     uint32_t linkAddress;
     uint32_t channelImage;
@@ -95,11 +90,6 @@ constexpr FillRule<LogicalPath> reportingRules[] = {
     {REPORTINGPATH_STATE, [](auto& get) { get.value(!(get.from.state & pathIsReset)); }},
     {REPORTINGPATH_REPORTINGPATH, [](auto& get) { get.value(get.from.reportingState & reportingStateBits); }},
 };
-
-MOX_Result mox_FillReportingPaths(MOX_Session* session, MOX_Instance& instance, const LogicalPath& path)
-{
-    return fillFrom(session, instance, path, reportingRules);
-}
 
 std::optional<mox_obj_err_t> whyNoPaths(const PathTable& table)
 {
@@ -134,7 +124,7 @@ MOX_Result mox_EnumerateReportingPaths(MOX_Session* session, const MOX_ClassId* 
         auto& object = keysOnly ? list.addBare() : list.add();
         set(session, object, ZORVANT_REPORTINGPATH_PID_ID, path.portAddress);
         set(session, object, ZORVANT_REPORTINGPATH_CHID_ID, path.channelImage);
-        check(mox_FillReportingPaths(session, object, path));
+        check(fillFrom(session, object, path, reportingRules));
     }
     return list.finish(IfNone::NoEntries);
 }
@@ -149,7 +139,7 @@ MOX_Result mox::mox_EnumerateLPInstances(MOX_Session* session, const MOX_ClassId
     if (table.status != 0)
         return list.error(ficonError(table.status, "Error getting logical path data"), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& path : table.paths)
-        check(mox_fillLogicalPathInstance(session, list.add(), path));
+        list.add(path, pathRules);
     return list.finish(IfNone::AddEmptyList);
 }
 
@@ -162,7 +152,7 @@ MOX_Result mox::mox_GetLPInstance(MOX_Session* session, const uint8_t*, MOX_Inst
         request.refuse(ficonError(table.status, "Error getting Logical Path data"));
     for (const auto& path : table.paths) {
         if (linkAddressOf(path.portAddress) == key.linkAddress && path.channelImage == key.channelImage)
-            return mox_fillLogicalPathInstance(session, *instance, path);
+            return fillFrom(session, *instance, path, pathRules);
     }
     request.refuse(MOX_OBJECT_NOT_FOUND, "No Logical Path data found for the link address provided");
 }
@@ -204,7 +194,7 @@ MOX_Result mox::mox_GetReportingPathInstance(MOX_Session* session, const uint8_t
         refuseObject(request, *error);
     for (const auto& path : table.paths) {
         if (path.portAddress == key.portAddress && path.channelImage == key.channelImage)
-            return mox_FillReportingPaths(session, *instance, path);
+            return fillFrom(session, *instance, path, reportingRules);
     }
     refuseObject(request, libraryError(MOX_OBJECT_NOT_FOUND, "Could not find the requested LP entry"));
 }

@@ -60,11 +60,6 @@ constexpr FillRule<EmHistoryEntry> rules[] = {
     {HISTORY_PARTNUMBER, getNumber<&EmHistoryEntry::partNumber>},
 };
 
-void mox_FillHistoryData(MOX_Session* session, MOX_Instance& instance, const EmHistoryEntry& entry)
-{
-    check(fillFrom(session, instance, entry, rules));
-}
-
 } // namespace
 
 MOX_Result mox::mox_EnumerateHistoryInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
@@ -76,7 +71,7 @@ MOX_Result mox::mox_EnumerateHistoryInstances(MOX_Session* session, const MOX_Cl
         return list.error(monitorError(status, "unable to retrieve history information"), MOX_OP_ENUMERATE_INSTANCES);
     MOX_LOG(Info, "total history count:%d", count);
     const int status = readInRanges(count, em_GetHistoryInfo, [&](const EmHistoryEntry& entry) {
-        mox_FillHistoryData(session, list.add(), entry);
+        list.add(entry, rules);
         return false;
     });
     if (status != 0)

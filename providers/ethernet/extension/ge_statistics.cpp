@@ -66,11 +66,6 @@ constexpr FillRule<GeCounters> rules[] = {
     {GIGESTATS_TIMEGENERATED, [](auto& get) { get.value(time(nullptr)); }},
 };
 
-void mox_AddGigEStatsInstance(MOX_Session* session, MOX_Instance& object, const GeCounters& counters)
-{
-    check(fillFrom(session, object, counters, rules));
-}
-
 // The counters, indexed by user port; empty when they cannot be read.
 std::map<int32_t, GeCounters> readCounters()
 {
@@ -104,7 +99,7 @@ MOX_Result listCounters(MOX_Session* session, const MOX_ClassId* id, MOX_Instanc
         set(session, object, keys.port, port.port);
         if (const auto found = counters.find(port.index); found != counters.end()) {
             check(MOX_AddAllProperties(session, &object));
-            mox_AddGigEStatsInstance(session, object, found->second);
+            check(fillFrom(session, object, found->second, rules));
         }
     }
     return list.finish(IfNone::NoEntries);
@@ -148,7 +143,7 @@ MOX_Result mox::mox_GetGigEStatsInstance(MOX_Session* session, const uint8_t*, M
         addObjectError(session, *instance,
                        portFailure(MOX_NO_DATA, "Unable to retrieve GIGE stats information for the port"));
     else
-        mox_AddGigEStatsInstance(session, *instance, counters.at(port.index));
+        check(fillFrom(session, *instance, counters.at(port.index), rules));
     return success();
 }
 

@@ -159,11 +159,6 @@ constexpr FillRule<FabricDomainEntry> rules[] = {
     {FABRICVIEW_SERIALNUMBER, showField<&FabricDomainEntry::serialNumber>},
 };
 
-MOX_Result mox_populateFabricObjects(MOX_Session* session, MOX_Instance& object, const FabricDomainEntry& entry)
-{
-    return fillFrom(session, object, entry, rules);
-}
-
 } // namespace
 
 MOX_Result mox_GetFabricViewInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
@@ -180,7 +175,7 @@ MOX_Result mox_GetFabricViewInstance(MOX_Session* session, const uint8_t*, MOX_I
         request.refuse(MOX_FAILED, "invalid fabric element name");
     if (!domainReachable(domain))
         request.refuse(MOX_FAILED, "remote switch is not reachable");
-    return mox_populateFabricObjects(session, *instance, mox_initDomains({static_cast<uint8_t>(domain)})[0]);
+    return fillFrom(session, *instance, mox_initDomains({static_cast<uint8_t>(domain)})[0], rules);
 }
 
 MOX_Result mox_EnumerateFabricViewInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
@@ -188,7 +183,7 @@ MOX_Result mox_EnumerateFabricViewInstances(MOX_Session* session, const MOX_Clas
 {
     ListBuilder list(session, &ZORVANT_FABRICVIEW_ID, out);
     for (const auto& entry : mox_initDomains(fabricDomains()))
-        check(mox_populateFabricObjects(session, list.add(), entry));
+        list.add(entry, rules);
     return list.finish(IfNone::NoEntries);
 }
 

@@ -163,11 +163,6 @@ constexpr PropertyRule<MessageGet, MessageSet> rules[] = {
     {LOGMSG_DEFAULTSEVERITY, [](auto& get) { get.value(get_default_severity(get.from.definition.severity)); }},
 };
 
-MOX_Result fill(MOX_Session* session, MOX_Instance& object, const Message& message)
-{
-    return fillFrom(session, object, message, rules);
-}
-
 // Fills an object of the list that plain sessions get.
 void fillListed(MOX_Session* session, MOX_Instance& object, const Message& message)
 {
@@ -175,7 +170,7 @@ void fillListed(MOX_Session* session, MOX_Instance& object, const Message& messa
          {&ZORVANT_LOGMSG_MESSAGEID_ID, &ZORVANT_LOGMSG_CURRENTSEVERITY_ID, &ZORVANT_LOGMSG_DEFAULTSEVERITY_ID,
           &ZORVANT_LOGMSG_STATUS_ID, &ZORVANT_LOGMSG_SYSLOGSTATUS_ID, &ZORVANT_LOGMSG_FLOODEDSTATUS_ID})
         property(session, object, *descriptor);
-    check(fill(session, object, message));
+    check(fillFrom(session, object, message, rules));
     property(session, object, ZORVANT_LOGMSG_CURRENTSEVERITY_ID).unsupported = message.isInternal();
 }
 
@@ -192,7 +187,7 @@ MOX_Result mox::mox_GetLogmsgInstance(MOX_Session* session, const uint8_t*, MOX_
     const auto message = messageNamed(request, name);
     if (!message.isVisible())
         request.refuse(MOX_INVALID_PARAMETER, unknownMessage);
-    return fill(session, *instance, message);
+    return fillFrom(session, *instance, message, rules);
 }
 
 MOX_Result mox::mox_EnumerateLogMsgInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
@@ -215,7 +210,7 @@ MOX_Result mox::mox_EnumerateLogMsgInstanceKeys(MOX_Session* session, const MOX_
     }
     RowWriter rows(session, targetWwn, *id, out);
     for (const auto& message : visible) {
-        check(fill(session, rows.next(), message));
+        check(fillFrom(session, rows.next(), message, rules));
         rows.write();
     }
     rows.finish();

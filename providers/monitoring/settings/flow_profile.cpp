@@ -66,17 +66,12 @@ constexpr PropertyRule<ProfileGet, ProfileSet> rules[] = {
     {PROFILE_NEWNAME, nullptr, setNewName},
 };
 
-MOX_Result mox_fillProfileInstance(MOX_Session* session, MOX_Instance& instance, const QMTProfile& profile)
-{
-    return fillFrom(session, instance, profile, rules);
-}
-
 } // namespace
 
 MOX_Result mox_GetProfileInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
-    return mox_fillProfileInstance(session, *instance, storedProfile(request, mox_validateProfileKeyProperty(request)));
+    return fillFrom(session, *instance, storedProfile(request, mox_validateProfileKeyProperty(request)), rules);
 }
 
 MOX_Result mox_GetAllProfileConfig(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
@@ -87,7 +82,7 @@ MOX_Result mox_GetAllProfileConfig(MOX_Session* session, const MOX_ClassId* id, 
     if (const int code = md_get_all_profiles(all.get()))
         return list.error(monitoringError(code), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& profile : filledPart(all->profiles, all->count))
-        check(mox_fillProfileInstance(session, list.add(), profile));
+        list.add(profile, rules);
     return list.finish(IfNone::NoEntries);
 }
 

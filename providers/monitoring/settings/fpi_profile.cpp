@@ -197,11 +197,6 @@ constexpr PropertyRule<ProfileGet, ProfileSet> rules[] = {
     {FPIPOLICY_ISDEFAULT, getFlag<FpiProfile::PREDEFINED>, setFlag<FpiProfile::PREDEFINED>},
 };
 
-MOX_Result mox_fill_fpi_pol_data(MOX_Session* session, MOX_Instance& instance, const FpiProfile& profile)
-{
-    return fillFrom(session, instance, profile, rules);
-}
-
 // Adds a property for the exported functions below. A failure has the given text, and becomes an error of the object,
 // too.
 MOX_Result addProperty(MOX_Session* session, MOX_Instance** instance, const MOX_PropertyDesc& descriptor,
@@ -235,7 +230,7 @@ MOX_Result mox_GetFPIPolicyInstance(MOX_Session* session, const uint8_t*, MOX_In
     FpiProfile profile{};
     if (md_get_fpi_policy(name->c_str(), &profile) != 0)
         request.refuse(MOX_OBJECT_NOT_FOUND, "The FPI profile name not found");
-    return mox_fill_fpi_pol_data(session, *instance, profile);
+    return fillFrom(session, *instance, profile, rules);
 }
 
 MOX_Result mox_EnumerateFPIPolicyInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
@@ -248,7 +243,7 @@ MOX_Result mox_EnumerateFPIPolicyInstances(MOX_Session* session, const MOX_Class
     if (code != 0 || !all)
         return populate_moxerr_obj(nullptr, code);
     for (const auto& profile : filledPart(all->profiles, all->count))
-        check(mox_fill_fpi_pol_data(session, list.add(), profile));
+        list.add(profile, rules);
     return list.finish(IfNone::NoEntries);
 }
 

@@ -60,11 +60,6 @@ constexpr FillRule<Entry> rules[] = {
      [](auto& get) { getCapabilities(get, get.from.appliedSignals, nullptr); }},
 };
 
-MOX_Result fill(MOX_Session* session, MOX_Instance& object, const Entry& device)
-{
-    return fillFrom(session, object, device, rules);
-}
-
 } // namespace
 
 MOX_Result mox::mox_GetFtcDeviceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
@@ -84,7 +79,7 @@ MOX_Result mox::mox_GetFtcDeviceInstance(MOX_Session* session, const uint8_t*, M
         request.refuse(MOX_INVALID_PARAMETER, "ftc invalid port-id property");
     if (found == 0)
         request.refuse(MOX_OBJECT_NOT_FOUND, "port-id entry not found");
-    return fill(session, *instance, device);
+    return fillFrom(session, *instance, device, rules);
 }
 
 MOX_Result mox::mox_EnumerateFtcDeviceInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
@@ -98,6 +93,6 @@ MOX_Result mox::mox_EnumerateFtcDeviceInstances(MOX_Session* session, const MOX_
     if (count < 0)
         return list.error(applicationError(count, "FTC LIB error"));
     for (const auto& device : std::span(devices, devices ? count : 0))
-        check(fill(session, list.add(), device));
+        list.add(device, rules);
     return list.finish(IfNone::AddEmptyList);
 }
