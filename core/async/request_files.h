@@ -1,5 +1,5 @@
-// The files of requests that run on without their caller, and what the transfer of remote files shares with them. The
-// functions that take a request's id are declared in mox/async.h.
+// The files of requests that run on without their caller. The functions that take a request's id are declared in
+// mox/async.h.
 #pragma once
 
 #include <cstdint>
@@ -33,16 +33,5 @@ public:
 private:
     Descriptor folder;
 };
-
-// Splits a path into its folder, which ends in "/", and its file name. The folder of a bare name is "./". Returns
-// nothing for a path that ends in "/".
-struct FileLocation {
-    std::string folder;
-    std::string name;
-};
-std::optional<FileLocation> mox_ParseFileName(std::string_view path);
-
-// Replaces everything but letters, digits and backslashes by "%" and two hexadecimal digits.
-std::string mox_ConvertSplChar(std::string_view text);
 
 } // namespace mox

@@ -13,7 +13,7 @@
 #include <mox/operation.h>
 
 #include "core/async/async_record.h"
-#include "core/async/transactions.h"
+#include "core/async/transaction_requests.h"
 #include "core/cache/response_cache.h"
 #include "core/objects/class_table.h"
 #include "core/objects/instance.h"

@@ -61,4 +61,25 @@ std::string sshPath(std::string_view path)
     return escaped;
 }
 
+std::optional<FileLocation> mox_ParseFileName(std::string_view path)
+{
+    const size_t slash = path.rfind('/');
+    if (slash == std::string_view::npos)
+        return FileLocation{"./", std::string(path)};
+    if (slash + 1 == path.size())
+        return std::nullopt;
+    return FileLocation{std::string(path.substr(0, slash + 1)), std::string(path.substr(slash + 1))};
+}
+
+std::string mox_ConvertSplChar(std::string_view text)
+{
+    std::string out;
+    out.reserve(3 * text.size()); // growing would leave parts of a password in freed memory
+    for (const unsigned char c : text) {
+        const bool plain = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+        out += plain ? std::string(1, static_cast<char>(c)) : format("%%%02x", c);
+    }
+    return out;
+}
+
 } // namespace mox

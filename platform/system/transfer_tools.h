@@ -2,6 +2,7 @@
 // has a special meaning.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -38,5 +39,16 @@ private:
 // pass it to a shell at the other end.
 std::string urlPath(std::string_view path);
 std::string sshPath(std::string_view path);
+
+// Splits a path into its folder, which ends in "/", and its file name. The folder of a bare name is "./". Returns
+// nothing for a path that ends in "/".
+struct FileLocation {
+    std::string folder;
+    std::string name;
+};
+std::optional<FileLocation> mox_ParseFileName(std::string_view path);
+
+// Replaces everything but letters and digits by "%" and two hexadecimal digits.
+std::string mox_ConvertSplChar(std::string_view text);
 
 } // namespace mox

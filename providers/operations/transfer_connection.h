@@ -3,8 +3,8 @@
 
 #include <mox/instance.h>
 
-#include "core/async/remote_download.h"
 #include "core/objects/instance.h"
+#include "platform/system/remote_download.h"
 
 namespace mox {
 

@@ -3,13 +3,13 @@
 
 #include <unistd.h>
 
-#include "core/async/remote_download.h"
 #include "platform/events.h"
 #include "platform/guards.h"
 #include "platform/log.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/child.h"
+#include "platform/system/remote_download.h"
 #include "providers/common/integer_setting.h"
 #include "providers/plugin_kit/results.h"
 #include "tarix/config.h"

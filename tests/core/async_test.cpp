@@ -10,6 +10,7 @@
 #include "core/async/request_files.h"
 #include "core/requests/document_user.h"
 #include "platform/system/files.h"
+#include "platform/system/transfer_tools.h"
 #include "tarix/geps.h"
 #include "tarix/roles.h"
 #include "tarix/standin/identity/accounts.h"

@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <string>
 
-#include "core/async/remote_download.h"
 #include "platform/system/files.h"
+#include "platform/system/remote_download.h"
 #include "tarix/standin/control.h"
 
 using namespace mox;

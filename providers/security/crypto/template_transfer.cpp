@@ -4,7 +4,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "core/async/request_files.h"
 #include "platform/log.h"
 #include "platform/system/files.h"
 #include "platform/system/fixed_files.h"

@@ -1,4 +1,4 @@
-#include "core/async/remote_download.h"
+#include "platform/system/remote_download.h"
 
 #include <ftw.h>
 #include <unistd.h>
@@ -11,7 +11,6 @@
 #include <string_view>
 #include <vector>
 
-#include "core/async/request_files.h"
 #include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/result.h"

@@ -12,7 +12,7 @@
 #include "core/async/async_record.h"
 #include "core/async/async_reply.h"
 #include "core/async/request_files.h"
-#include "core/async/transactions.h"
+#include "core/async/transaction_requests.h"
 #include "core/objects/instance.h"
 #include "core/requests/execute.h"
 #include "core/requests/handlers.h"
