@@ -10,7 +10,6 @@
 #include "core/async/request_files.h"
 #include "core/requests/document_user.h"
 #include "platform/system/files.h"
-#include "platform/system/transfer_tools.h"
 #include "tarix/geps.h"
 #include "tarix/roles.h"
 #include "tarix/standin/identity/accounts.h"
@@ -551,17 +550,6 @@ TEST(RequestFiles, CredentialsAreTakenOutOfDocuments)
         EXPECT_EQ(parts.content, content);
         EXPECT_EQ(parts.credentials, credentials);
     }
-}
-
-TEST(RequestFiles, PathsAndSpecialCharacters)
-{
-    const auto location = mox_ParseFileName("/var/log/x.txt");
-    ASSERT_TRUE(location);
-    EXPECT_EQ(location->folder, "/var/log/");
-    EXPECT_EQ(location->name, "x.txt");
-    EXPECT_EQ(mox_ParseFileName("x.txt")->folder, "./");
-    EXPECT_FALSE(mox_ParseFileName("/var/log/"));
-    EXPECT_EQ(mox_ConvertSplChar("a b\n\\@\xe4"), "a%20b%0a%5c%40%e4");
 }
 
 } // namespace

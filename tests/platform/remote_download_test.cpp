@@ -7,6 +7,7 @@
 
 #include "platform/system/files.h"
 #include "platform/system/remote_download.h"
+#include "platform/system/transfer_tools.h"
 #include "tarix/standin/control.h"
 
 using namespace mox;
@@ -163,6 +164,17 @@ TEST_F(RemoteDownloadTest, SeveralFilesAreInstalledAsTheyAre)
 
     tarix::fail("p2a_files_send_receive", -1);
     EXPECT_EQ(download("sftp"), "Login/File Information Incorrect");
+}
+
+TEST(TransferTools, PathsAndSpecialCharacters)
+{
+    const auto location = mox_ParseFileName("/var/log/x.txt");
+    ASSERT_TRUE(location);
+    EXPECT_EQ(location->folder, "/var/log/");
+    EXPECT_EQ(location->name, "x.txt");
+    EXPECT_EQ(mox_ParseFileName("x.txt")->folder, "./");
+    EXPECT_FALSE(mox_ParseFileName("/var/log/"));
+    EXPECT_EQ(mox_ConvertSplChar("a b\n\\@\xe4"), "a%20b%0a%5c%40%e4");
 }
 
 } // namespace
