@@ -405,7 +405,7 @@ std::vector<Folder> readFolders(const std::vector<std::filesystem::path>& files)
             folder = folders.insert(folder, {file.parent_path(), {}});
         try {
             const auto& c = folder->classes.emplace_back(readClass(file));
-            if (!c.stem.empty() && !names.insert(c.name).second)
+            if (!names.insert(c.name).second)
                 throw std::runtime_error(c.name + " is described twice");
         } catch (const std::exception& error) {
             throw std::runtime_error(file.string() + ": " + error.what());
@@ -431,11 +431,9 @@ void writeFolder(const std::filesystem::path& output, const Folder& folder, std:
         forUsers << "\n" << c.comment;
         for (const auto& [name, handler] : c.methods)
             forUsers << "// " << handler.name << " runs the method " << name << ".\n";
-        if (!c.stem.empty()) {
-            declare(forUsers, c);
-            declareIndexes(forProviders, c);
-            define(source, c);
-        }
+        declare(forUsers, c);
+        declareIndexes(forProviders, c);
+        define(source, c);
         declare(forUsers, operations);
         declare(forProviders, operations);
         std::erase_if(operations,
@@ -455,7 +453,7 @@ void writeTables(const std::filesystem::path& output, const std::vector<Folder>&
     for (const auto& folder : folders) {
         includes << "#include <" << folder.publicHeader() << ">\n";
         for (const auto& c : folder.classes) {
-            if (!c.stem.empty() && attribute(c.attributes, "inTable", "1") == "1")
+            if (attribute(c.attributes, "inTable", "1") == "1")
                 writeRow(rows, c);
             for (const auto& [name, handler] : c.methods)
                 methods << "    {" << name << ", " << handler.name << ", &ZORVANT_" << c.stem << "_ID},\n";
