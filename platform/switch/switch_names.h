@@ -1,4 +1,4 @@
-// Names and numbers of logical switches.
+// Names of logical switches.
 #pragma once
 
 #include <cstdint>

@@ -73,7 +73,7 @@ private:
     void detach(char* address) const
     {
 #ifdef __SANITIZE_THREAD__
-        // The address sanitizer does not notice shmdt and would confuse the next segment at this address with this one.
+        // The thread sanitizer does not notice shmdt and would confuse the next segment at this address with this one.
         const size_t page = getpagesize();
         munmap(address, (length + page - 1) / page * page);
 #else
