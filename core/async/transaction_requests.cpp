@@ -7,8 +7,6 @@
 #include <memory>
 #include <string_view>
 
-#include <mox/classes/operations_status.h>
-
 #include "core/async/async_record.h"
 #include "core/async/async_reply.h"
 #include "core/async/request_files.h"
@@ -25,7 +23,7 @@ namespace {
 
 bool isAboutStatus(const MOX_RequestAttributes& attributes)
 {
-    const std::string_view statusClass = ZORVANT_TXNRESPONSE_ID.name;
+    constexpr std::string_view statusClass = "Zorvant_TxnResponse";
     return attributes.className && strncasecmp(attributes.className, statusClass.data(), statusClass.size()) == 0;
 }
 
