@@ -15,6 +15,7 @@
 
 #include "moxd/requests.h"
 #include "moxd/service.h"
+#include "platform/services.h"
 #include "tarix/ipc.h"
 #include "tarix/setup.h"
 
@@ -38,10 +39,10 @@ int run(const sigset_t& signals)
     std::optional<moxd::Service> service;
     std::atomic<bool> isReady = false;
     const tarix::IpcService messages(
-        "MOXDIPC", [&](const tarix::IpcRequest& request) { return isReady ? service->answer(request) : std::nullopt; },
-        threads);
+        mox::daemonService,
+        [&](const tarix::IpcRequest& request) { return isReady ? service->answer(request) : std::nullopt; }, threads);
     if (!messages.running()) { // the requests are those of another daemon
-        fprintf(stderr, "moxd: the service MOXDIPC is taken\n");
+        fprintf(stderr, "moxd: the service %s is taken\n", mox::daemonService);
         return 1;
     }
     requests.emplace();

@@ -9,6 +9,7 @@
 #include <cstring>
 #include <thread>
 
+#include "core/async/async_record.h"
 #include "core/requests/daemon_forward.h"
 #include "moxd/inventory.h"
 #include "moxd/owners.h"
@@ -24,7 +25,6 @@ namespace {
 using mox::SharedSegment;
 using mox::swapOrder;
 
-constexpr int32_t asyncRecordMessage = 13;
 constexpr size_t mostDocuments = 32;       // run at once; there are more threads, so other messages are still answered
 constexpr size_t administratorsPlaces = 8; // of these, the ones that are kept for administrators
 constexpr size_t sendersPlaces = 16;       // the most that one sender gets
@@ -173,7 +173,7 @@ try {
         return bytesOf(swapOrder(em_GetObjects(nullptr, 0)));
     case mox::EM_CHASSIS:
         return bytesOf(swapOrder(answerChassis(request)));
-    case asyncRecordMessage:
+    case mox::asyncRecordMessage:
         return answerRecord(request.data);
     case mox::updateThreadMessage:
         return "Failed: the daemon has no such thread";

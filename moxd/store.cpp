@@ -15,7 +15,8 @@
 #include <optional>
 #include <string>
 
-#include "core/async/async_record.h"
+#include "core/async/request_files.h"
+#include "platform/services.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/folders.h"
 #include "tarix/ipc.h"
@@ -24,10 +25,11 @@
 namespace moxd {
 namespace {
 
-constexpr char folder[] = "/tmp/mox"; // holds the documents of the requests
-constexpr char recordEnding[] = ".record";
+using mox::asyncFolder;
+using mox::documentEnding;
+using mox::recordEnding;
+
 constexpr char taskEnding[] = ".task";
-constexpr char documentEnding[] = ".xml";
 constexpr char lockName[] = "moxd.lock"; // locked as long as a daemon runs
 constexpr char pidName[] = "moxd.pid";
 
@@ -44,7 +46,7 @@ std::string nameOf(int64_t number, const char* ending)
 
 std::string pathOf(const std::string& name)
 {
-    return tarix::path(std::string(folder) + "/" + name);
+    return tarix::path(std::string(asyncFolder) + "/" + name);
 }
 
 bool cutTo(const std::string& name, off_t size)
@@ -68,7 +70,7 @@ bool isHalfWritten(const std::string& name)
 
 std::vector<std::string> names()
 {
-    return mox::namesBelow(tarix::path(folder)).value_or(std::vector<std::string>());
+    return mox::namesBelow(tarix::path(asyncFolder)).value_or(std::vector<std::string>());
 }
 
 // The numbers of all files with this ending, in ascending order.
@@ -86,7 +88,7 @@ std::vector<int64_t> numbersOf(const char* ending)
 
 bool save(const std::string& name, const std::string& data)
 {
-    return mox_saveFileToDir(folder, name.c_str(), data.data(), static_cast<int32_t>(data.size())) == 0;
+    return mox_saveFileToDir(asyncFolder, name.c_str(), data.data(), static_cast<int32_t>(data.size())) == 0;
 }
 
 // Changes files of a request that is already known. A shortage of memory fails like a full disk.
@@ -103,7 +105,7 @@ std::optional<std::string> read(const std::string& name)
 {
     char* text = nullptr;
     int32_t length = 0;
-    if (mox_retrieveFileFromDir(folder, name.c_str(), &text, &length) != 0 || !text)
+    if (mox_retrieveFileFromDir(asyncFolder, name.c_str(), &text, &length) != 0 || !text)
         return std::nullopt;
     const std::unique_ptr<char, decltype(&free)> owner(text, free);
     if (static_cast<size_t>(length) < sizeof(MOX_AsyncRecord))
@@ -129,7 +131,7 @@ MOX_AsyncRecord recordIn(const std::string& data)
 // runs. Then root puts a new one in its place, and leaves the other one beside it.
 void makeFolder(bool mayReplace)
 {
-    const auto place = tarix::path(folder);
+    const auto place = tarix::path(asyncFolder);
     struct stat status;
     if (mkdir(place.c_str(), 0770) == 0 || !mayReplace || geteuid() != 0 || lstat(place.c_str(), &status) != 0 ||
         status.st_uid == 0)
@@ -173,14 +175,14 @@ std::string Store::open()
 {
     // If the name is taken, a daemon of the folder's user runs.
     const auto noAnswer = [](const tarix::IpcRequest&) { return std::optional<std::string>(); };
-    makeFolder(tarix::IpcService("MOXDIPC", noAnswer, 1).running());
+    makeFolder(tarix::IpcService(mox::daemonService, noAnswer, 1).running());
     struct stat status;
-    if (lstat(tarix::path(folder).c_str(), &status) != 0)
-        return std::string(folder) + ": " + strerror(errno);
+    if (lstat(tarix::path(asyncFolder).c_str(), &status) != 0)
+        return std::string(asyncFolder) + ": " + strerror(errno);
     if (!S_ISDIR(status.st_mode) || (status.st_uid != 0 && status.st_uid != geteuid()))
-        return std::string(folder) + " is no folder of root or of this user";
+        return std::string(asyncFolder) + " is no folder of root or of this user";
     if (!takeLock(0))
-        return std::string(folder) + "/" + lockName + ": " + strerror(errno);
+        return std::string(asyncFolder) + "/" + lockName + ": " + strerror(errno);
     return {};
 }
 
@@ -244,12 +246,12 @@ bool Store::keepSender(const MOX_AsyncRecord& step) const
 
 void Store::forgetSender(int32_t id, int32_t sequence) const
 {
-    tried([&] { return mox_removeFileFromDir(folder, mox::stepRecordName(id, sequence).c_str()) == 0; });
+    tried([&] { return mox_removeFileFromDir(asyncFolder, mox::stepRecordName(id, sequence).c_str()) == 0; });
 }
 
 void Store::forget(const Task& task) const
 {
-    tried([&] { return mox_removeFileFromDir(folder, nameOf(task.number, taskEnding).c_str()) == 0; });
+    tried([&] { return mox_removeFileFromDir(asyncFolder, nameOf(task.number, taskEnding).c_str()) == 0; });
 }
 
 bool Store::spend(const Task& task) const
@@ -262,13 +264,13 @@ bool Store::spend(const Task& task) const
 
 void Store::emptyDocument(int32_t id) const
 {
-    if (!tried([&] { return cutTo(nameOf(id, documentEnding), 0); }))
+    if (!tried([&] { return cutTo(mox::requestName(id), 0); }))
         mox_remove(id);
 }
 
 void Store::forget(const MOX_AsyncRecord& record) const
 {
-    tried([&] { return mox_removeFileFromDir(folder, nameOf(record.id, recordEnding).c_str()) == 0; });
+    tried([&] { return mox_removeFileFromDir(asyncFolder, nameOf(record.id, recordEnding).c_str()) == 0; });
     mox_remove(record.id);
     for (int32_t sequence = 1; sequence <= record.sequence; ++sequence) {
         mox_removeSequence(record.id, sequence);
@@ -280,16 +282,16 @@ void Store::forgetStrays(time_t before, const std::function<bool(int32_t)>& hasR
 {
     for (const auto& name : names()) {
         const int32_t id = atoi(name.c_str());
-        const bool isStray = id > 0 && (isHalfWritten(name) || (name == nameOf(id, documentEnding) && !hasReply(id)));
+        const bool isStray = id > 0 && (isHalfWritten(name) || (name == mox::requestName(id) && !hasReply(id)));
         struct stat status;
         if (isStray && lstat(pathOf(name).c_str(), &status) == 0 && status.st_mtime < before)
-            mox_removeFileFromDir(folder, name.c_str());
+            mox_removeFileFromDir(asyncFolder, name.c_str());
     }
 }
 
 size_t Store::sizeOfReply(int32_t id, int32_t sequence) const
 {
-    const auto name = sequence == 0 ? nameOf(id, documentEnding) : nameOf(id, ".") + nameOf(sequence, documentEnding);
+    const auto name = sequence == 0 ? mox::requestName(id) : mox::stepName(id, sequence);
     struct stat status;
     if (lstat(pathOf(name).c_str(), &status) != 0)
         return 0;

@@ -8,6 +8,8 @@
 
 namespace mox {
 
+constexpr char daemonService[] = "MOXDIPC"; // the library's own daemon, moxd
+
 inline IpcAddress serviceAddress(std::string_view name)
 {
     IpcAddress address{myNode(), 1024, {}};

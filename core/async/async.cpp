@@ -23,14 +23,13 @@ MOX_AsyncHook* local_moxdAsyncRequest = nullptr;
 
 namespace {
 
-constexpr int32_t asyncRecordMessage = 13;
 constexpr int32_t timeLimit[2] = {15, 0};
 
 using RecordBytes = char[sizeof(MOX_AsyncRecord)];
 
 int32_t sendMessage(const RecordBytes& request, void* reply, int32_t* replyLength)
 {
-    const auto daemon = serviceAddress("MOXDIPC");
+    const auto daemon = serviceAddress(daemonService);
     return ipcSendRcv(&daemon, asyncRecordMessage, request, sizeof request, reply, replyLength, timeLimit);
 }
 

@@ -386,7 +386,7 @@ MOX_Result pollCliRequest(MOX_Session* session, int32_t id, const MOX_AuthInfo& 
             markDelivered(session, record);
         return answered;
     }
-    if (!retrieveFrom(asyncFolder, std::to_string(id) + ".xml"))
+    if (!retrieveFrom(asyncFolder, requestName(id)))
         return failure(MOX_FAILED, notRetrieved, id);
     markDelivered(session, record);
     return success();

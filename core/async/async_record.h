@@ -1,18 +1,13 @@
 // New records of async requests and transactions, and how they describe their caller.
 #pragma once
 
-#include <string>
-
 #include <mox/async.h>
 
 namespace mox {
 
-// The file with the record of a transaction's step, beside the step's reply. The sender's rights in it decide who may
-// read the reply.
-inline std::string stepRecordName(int32_t id, int32_t sequence)
-{
-    return std::to_string(id) + '.' + std::to_string(sequence) + ".record";
-}
+// The message that carries a record to the daemon. Its reply is a record, too, or the id that mox_getTxnIdFromPid asks
+// for.
+constexpr int32_t asyncRecordMessage = 13;
 
 // Makes a record with the type and the id of a request. All other fields are zero.
 MOX_AsyncRecord recordOf(MOX_RequestType, int32_t id);

@@ -20,16 +20,6 @@ namespace {
 
 constexpr int folderMode = 0770;
 
-std::string stepName(int32_t id, int32_t sequence)
-{
-    return format("%d.%d.xml", id, sequence);
-}
-
-std::string requestName(int32_t id)
-{
-    return format("%d.xml", id);
-}
-
 // Whether the folder exists and is neither a link nor somebody else's.
 bool isOurFolder(const std::string& folder)
 {

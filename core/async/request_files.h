@@ -12,8 +12,25 @@
 namespace mox {
 
 constexpr char asyncFolder[] = "/tmp/mox";
+constexpr char documentEnding[] = ".xml";
+constexpr char recordEnding[] = ".record";
 
-std::string requestFile(int32_t id);
+// The file with the document of a request, and later with its reply. Each step of a transaction has one, too.
+inline std::string requestName(int32_t id)
+{
+    return std::to_string(id) + documentEnding;
+}
+inline std::string stepName(int32_t id, int32_t sequence)
+{
+    return std::to_string(id) + '.' + requestName(sequence);
+}
+// The file with the step's record. The sender's rights in it decide who may read the reply.
+inline std::string stepRecordName(int32_t id, int32_t sequence)
+{
+    return std::to_string(id) + '.' + std::to_string(sequence) + recordEnding;
+}
+
+std::string requestFile(int32_t id); // with its folder
 
 // Saving makes the folder if necessary. A folder that is a link is refused.
 bool saveIn(const std::string& folder, const std::string& name, std::string_view data);

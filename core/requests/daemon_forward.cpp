@@ -62,7 +62,7 @@ MOX_Result mox::runInDaemon(const MOX_AsyncRecord& caller, std::string_view docu
     memcpy(segment.data(), document.data(), document.size());
     mox_writeAsyncRecord(&caller, segment.data() + document.size() + 1);
 
-    const auto daemon = serviceAddress("MOXDIPC");
+    const auto daemon = serviceAddress(daemonService);
     const auto message = swapOrder(DocumentMessage{segment.id(), static_cast<int32_t>(document.size())});
     constexpr int32_t timeLimit[2] = {60, 0};
     DocumentReply answer{};

@@ -18,7 +18,7 @@ namespace {
 // Sends a message and returns 0 when the daemon has replied. The answer is negative if the reply is not a number.
 int32_t ask(EmMessage message, const SharedSegment* segment, int32_t records, int32_t seconds, int32_t& answer)
 {
-    const auto daemon = serviceAddress("MOXDIPC");
+    const auto daemon = serviceAddress(daemonService);
     const auto request = segment ? swapOrder(EmSegment{segment->id(), records}) : EmSegment{};
     const int32_t timeLimit[2] = {seconds, 0};
     int32_t length = sizeof answer;

@@ -62,7 +62,7 @@ int32_t updateMoxThread(const MOX_ThreadRecord* record)
 {
     if (!record)
         return -1;
-    const auto daemon = serviceAddress("MOXDIPC");
+    const auto daemon = serviceAddress(daemonService);
     constexpr int32_t timeLimit[2] = {25, 0};
     char reply[256 + 1] = "";
     int32_t length = sizeof reply - 1;
