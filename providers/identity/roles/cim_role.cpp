@@ -2,7 +2,7 @@
 #include "core/kit/enumeration.h"
 #include "platform/text/values.h"
 #include "providers/identity/roles/roles.h"
-#include "providers/security/access/classes.h"
+#include "providers/identity/roles/classes.h"
 #include "providers/security/policy_requests.h"
 
 using namespace mox;

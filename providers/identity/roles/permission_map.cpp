@@ -1,6 +1,6 @@
 // The permission of each role on each RBAC class.
 #include "core/kit/enumeration.h"
-#include "providers/security/access/classes.h"
+#include "providers/identity/roles/classes.h"
 #include "providers/security/policy_requests.h"
 #include "tarix/roles.h"
 

@@ -4,7 +4,7 @@
 #include "platform/text/base64.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
-#include "providers/security/access/classes.h"
+#include "providers/identity/fcsp/classes.h"
 #include "providers/security/fabric_members.h"
 #include "providers/security/policy_requests.h"
 #include "tarix/fcsp.h"
