@@ -24,10 +24,10 @@ inline int domainOf(const Wwn& name)
     return ffabGetSwitchID(switchHandle(), name.data());
 }
 
-inline std::optional<std::string> nameOfDomain(int number, int room = 32)
+inline std::optional<std::string> nameOfDomain(int number)
 {
-    std::string name(room, '\0');
-    if (fabGetName(number, name.data(), room) < 0)
+    std::string name(32, '\0');
+    if (fabGetName(number, name.data(), name.size()) < 0)
         return std::nullopt;
     return name.c_str();
 }

@@ -1,4 +1,4 @@
-// What the classes of IP filters, access control policies, distribution and roles share.
+// What the classes of IP filters, access control policies and distribution share.
 #pragma once
 
 #include "core/kit/list_values.h"

@@ -125,18 +125,12 @@ std::string accessTime(int32_t minutes)
 
 AccountPtr readAccount(const char* name, int32_t& code)
 {
-    const int32_t vfMode = VF_ENABLED();
-    SecAcctRecord* found = nullptr;
-    code = secAcctGet(name, &found, nullptr, vfMode);
-    if (code == 0 && !found)
-        code = SEC_ACCT_UNKNOWN;
-    if (code != 0) {
+    auto account = findAccount(name, code);
+    if (account)
+        secAcctConvertRoleIDToGID(account->vfRoles);
+    else
         MOX_LOG(Failure, "Unable to get account information for %s, ret = %d", name, code);
-        return nullptr;
-    }
-    found->vfMode = vfMode; // may be left unset by the account library
-    secAcctConvertRoleIDToGID(found->vfRoles);
-    return AccountPtr(found);
+    return account;
 }
 
 int32_t askForRights(const MOX_Session& session, const SecAcctRecord& account, const char* option)

@@ -3,7 +3,6 @@
 // A refused request leaves the account as it was.
 #pragma once
 
-#include <memory>
 #include <string>
 #include <string_view>
 
@@ -11,15 +10,10 @@
 #include "core/objects/secrets.h"
 #include "platform/system/caller.h"
 #include "providers/identity/accounts/fabric_lists.h"
+#include "providers/identity/local_account.h"
 #include "providers/identity/request_checks.h"
-#include "tarix/security.h"
 
 namespace mox {
-
-struct AccountDeleter {
-    void operator()(SecAcctRecord* account) const { secAcctClean(account, 1); }
-};
-using AccountPtr = std::unique_ptr<SecAcctRecord, AccountDeleter>;
 
 // Adds an error to the operation: the account library's code with the library's own text.
 void mox_vyxErrorCode(MOX_Session*, MOX_Instance&, int32_t opcode, int32_t code);
@@ -34,7 +28,7 @@ bool hasFabricRoles();                   // whether accounts have a role in each
 std::string roleName(int32_t group);     // empty if there is no such role
 std::string accessTime(int32_t minutes); // "08:30"
 
-// Reads a stored account, with group ids for roles. On failure it returns NULL, and `code` is the account library's.
+// Like findAccount(), with group ids for roles.
 AccountPtr readAccount(const char* name, int32_t& code);
 
 // Checks the caller's right to what `option` names, in all fabrics of the account and on the chassis. Returns 0, or

@@ -9,10 +9,8 @@
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
 #include "providers/identity/fcsp/classes.h"
-#include "providers/identity/fcsp/policies.h"
-#include "providers/identity/fcsp/system_name.h"
+#include "providers/identity/fcsp/fcsp.h"
 #include "tarix/ad.h"
-#include "tarix/fcsp.h"
 #include "tarix/product.h"
 #include "tarix/switch.h"
 #include "tarix/trunk.h"
@@ -29,17 +27,11 @@ constexpr Word<std::string_view> hashes[] = {
 };
 constexpr int32_t strongestGroup = 4;
 
-[[noreturn]] void refuseCode(const ObjectRequest& request, int code, const char* otherwise)
-{
-    const char* text = authPolMapError(code);
-    request.refuse(securityError(code, text ? text : otherwise));
-}
-
 AuthPolicy policyOf(const ObjectRequest& request, AuthCommand command, const char* failure)
 {
     const int policy = authGetPolicy(command);
     if (!isAuthPolicy(policy))
-        refuseCode(request, policy, failure);
+        request.refuse(authPolicyError(policy, failure));
     return AuthPolicy(policy);
 }
 
@@ -76,7 +68,7 @@ void setPolicy(PropertySet& set, std::initializer_list<AuthPolicy> choices, Auth
     if (policy == choices.end())
         set.refuse(invalidValue(invalid));
     if (const int code = *policy == authGetPolicy(read) ? 0 : authSetPolicy(write, *policy); code < 0)
-        refuseCode(set, code, "authSetPolicy call failed");
+        set.refuse(authPolicyError(code, "authSetPolicy call failed"));
 }
 
 void setSwitchPolicy(PropertySet& set)
@@ -95,7 +87,7 @@ void apply(PropertySet& set, const char* command, const char* value, const char*
 {
     const char* const arguments[] = {command, value};
     if (const int code = authApiSet(arguments); code < 0)
-        refuseCode(set, code, failure);
+        set.refuse(authPolicyError(code, failure));
 }
 
 // Matches each item of the list: the "fcap,dhchap" that a Get shows must not be taken for "fcap" alone.
@@ -216,7 +208,7 @@ MOX_Result mox::mox_GetAUTHPolicyInstance(MOX_Session* session, const uint8_t*, 
     checkSystemName(request, keyId);
     Settings settings;
     if (const int code = authApiGetConfig(settings.types, settings.hashes, settings.groups); code < 0)
-        refuseCode(request, code, "authApiGetPolicy call failed");
+        request.refuse(authPolicyError(code, "authApiGetPolicy call failed"));
     return fillFrom(session, *instance, settings, rules);
 }
 

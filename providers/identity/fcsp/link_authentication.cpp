@@ -7,10 +7,8 @@
 #include "platform/system/paths.h"
 #include "platform/text/text_stream.h"
 #include "platform/text/words.h"
-#include "providers/identity/request_checks.h"
 #include "providers/identity/fcsp/classes.h"
-#include "providers/identity/fcsp/policies.h"
-#include "tarix/fcsp.h"
+#include "providers/identity/fcsp/fcsp.h"
 #include "tarix/product.h"
 #include "tarix/switch.h"
 

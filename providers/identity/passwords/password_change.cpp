@@ -7,7 +7,6 @@
 #include "providers/identity/accounts/account_change.h"
 #include "providers/identity/commands.h"
 #include "providers/identity/request_checks.h"
-#include "providers/identity/local_account.h"
 #include "providers/identity/passwords/classes.h"
 #include "providers/identity/passwords/entered.h"
 #include "tarix/geps.h"
@@ -81,8 +80,8 @@ bool isAccessTime(int start, int end)
 // The role of an account. Refuses the request when the account could not log in now.
 std::string roleOfUsableAccount(const ObjectRequest& request, const std::string& name)
 {
-    const LocalAccount account(name);
-    if (!account.exists())
+    const auto account = findAccount(name);
+    if (!account)
         request.refuse(invalidValue("Unable to get account information."));
     if (account->locked)
         request.refuse(-1, "User account locked.");
@@ -148,7 +147,7 @@ MOX_Result mox::mox_SetSecPasswdInstance(MOX_Session* session, MOX_Instance* ins
         request.refuse(MOX_MISSING_KEY, noName);
     if (name == "root")
         request.refuse(-1, "Root user is not supported in REST.");
-    if (!isPlainArgument(name, longestName) || !LocalAccount(name).exists())
+    if (!isPlainArgument(name, longestName) || !findAccount(name))
         request.refuse(-1, format("Unknown user name '%s'.", name.c_str()));
 
     const auto caller = callerName();

@@ -129,10 +129,10 @@ constexpr PropertyRule<UserGet> rules[] = {
 // ---- Changes
 
 // Refuses an unknown account. Returns whether the account has to change its password.
-bool checkAccount(const ObjectRequest& request, std::string_view name)
+bool checkAccount(const ObjectRequest& request, const std::string& name)
 {
-    const LocalAccount account(name);
-    if (!account.exists())
+    const auto account = findAccount(name);
+    if (!account)
         request.refuse(policyError(SEC_PWD_NO_ACCOUNT));
     return account->passwordChangeEnforced != 0;
 }
@@ -164,8 +164,8 @@ MOX_Result mox::mox_GetuserpasswdCfgInstance(MOX_Session* session, const uint8_t
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const std::string name(request.requiredText(nameId, missingKey));
-    if (const LocalAccount account(name); !account.exists())
-        request.refuse(account.code(), "Password expiration policy is not configured for this user");
+    if (int32_t code = 0; !findAccount(name.c_str(), code))
+        request.refuse(code, "Password expiration policy is not configured for this user");
     SecPwdCfg policy{};
     if (secPwdCfgParamGetSingleUser(name.c_str(), &policy) < 0)
         policy = withoutAges();

@@ -14,13 +14,9 @@ using namespace mox;
 namespace {
 
 constexpr size_t shortestName = 4;
-constexpr size_t longestName = sizeof(RbacRole::name) - 1;
-constexpr size_t longestDescription = sizeof(RbacRole::description) - 1;
 constexpr size_t longestClassName = sizeof(RbacClassEntry::className) - 1;
-constexpr size_t mostClasses = 255;
 
 constexpr char permissionMap[] = "class-permission";
-constexpr char nameTooLong[] = "Role name should be 4-16 characters in length";
 constexpr char nameMissing[] = "Missing key property: Role name";
 
 using Classes = std::vector<ClassPermission>;
@@ -68,7 +64,7 @@ ClassPermission parseClass(const ObjectRequest& request, const MOX_ValueMapEntry
 Classes parseClasses(const ObjectRequest& request, const MOX_Property& list)
 {
     const auto entries = listedEntries(list);
-    if (entries.size() > mostClasses)
+    if (entries.size() > mostRoleClasses)
         request.refuse(invalidValue("RBAC class list cannot exceed 256 class names."));
     if (entries.empty())
         request.refuse(invalidValue("Invalid parameter in input request."));
@@ -82,21 +78,21 @@ void checkName(const ObjectRequest& request, std::string_view name)
 {
     const bool hasCapital = std::ranges::any_of(name, [](char c) { return c >= 'A' && c <= 'Z'; });
     if (request.opcode == MOX_OP_DELETE) {
-        if (name.size() > longestName)
-            request.refuse(invalidValue(nameTooLong));
-    } else if (name.size() < shortestName || name.size() > longestName ||
+        if (name.size() > longestRoleName)
+            request.refuse(invalidValue(roleNameTooLong));
+    } else if (name.size() < shortestName || name.size() > longestRoleName ||
                (hasCapital && request.opcode == MOX_OP_CREATE)) {
         request.refuse(invalidValue("Role name should be in lowercase with 4-16 characters in length."));
     }
-    if (!isPlainArgument(name, longestName))
+    if (!isPlainArgument(name, longestRoleName))
         request.refuse(invalidValue(invalidParameters));
 }
 
 void checkDescription(const ObjectRequest& request, std::string_view text)
 {
-    if (text.size() > longestDescription)
+    if (text.size() > longestRoleDescription)
         checkRbac(request, RBAC_DESCRIPTION_TOO_LONG);
-    if (text.find(':') != text.npos || !isOneLine(text, longestDescription))
+    if (text.find(':') != text.npos || !isOneLine(text, longestRoleDescription))
         checkRbac(request, RBAC_BAD_DESCRIPTION);
 }
 
@@ -221,15 +217,6 @@ bool role_idem_mof_check(const RoleRequest& role, bool hasDescription)
 
 // ---- Changes
 
-// Refuses to remove a description: the RBAC library would keep it and report success.
-void checkEmptyDescription(const ObjectRequest& request, const RoleRequest& role)
-{
-    const StoredRoles stored(role.name.c_str());
-    checkRbac(request, stored.code());
-    if (stored.roles()[0].description[0] != '\0')
-        request.refuse(invalidValue("Role description cannot be removed."));
-}
-
 int addRole(RbacRole* record)
 {
     return drbac_role_add(record, 0);
@@ -290,6 +277,14 @@ std::vector<ClassPermission> mox::classesOf(const RbacRole& role)
     return classes;
 }
 
+void mox::requireNoDescription(const ObjectRequest& request, const std::string& role, const mox_obj_err_t& refusal)
+{
+    const StoredRoles stored(role.c_str());
+    checkRbac(request, stored.code());
+    if (!textOfField(stored.roles()[0].description).empty())
+        request.refuse(refusal);
+}
+
 int RoleRequest::sendTo(int (*call)(RbacRole*)) const
 {
     std::vector<RbacClassEntry> entries(classes.size());
@@ -319,8 +314,8 @@ MOX_Result mox::mox_GetRoleConfigInstance(MOX_Session* session, const uint8_t*, 
         return failure(MOX_INVALID_OPCODE);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const std::string name(request.requiredText(ZORVANT_ROLECONFIG_ROLENAME_ID, "Missing key property: Role Name"));
-    if (name.size() > longestName)
-        request.refuse(invalidValue(nameTooLong));
+    if (name.size() > longestRoleName)
+        request.refuse(invalidValue(roleNameTooLong));
     if (name.empty())
         request.refuse(MOX_MISSING_KEY, nameMissing);
     checkRbac(request, drbac_role_show_rules_check(name.c_str()));
@@ -376,7 +371,7 @@ MOX_Result mox::mox_SetRoleConfigInstance(MOX_Session* session, MOX_Instance* in
     if (code == RBAC_NO_CHANGE && isRepeated)
         return success();
     if (hasDescription && role.description.empty() && (code == 0 || code == RBAC_NO_CHANGE))
-        checkEmptyDescription(request, role);
+        requireNoDescription(request, role.name, invalidValue("Role description cannot be removed."));
     checkRbac(request, code);
     checkRbac(request, role.sendTo(changeRole));
     return success();

@@ -14,6 +14,11 @@ namespace mox {
 constexpr Word<> permissionLetters[] = {
     {"N", RBAC_NONE}, {"O", RBAC_OBSERVE}, {"M", RBAC_MODIFY}, {"OM", RBAC_OBSERVE_MODIFY}};
 
+constexpr size_t longestRoleName = sizeof(RbacRole::name) - 1;
+constexpr size_t longestRoleDescription = sizeof(RbacRole::description) - 1;
+constexpr size_t mostRoleClasses = 255;
+constexpr char roleNameTooLong[] = "Role name should be 4-16 characters in length";
+
 // The RBAC library's text for one of its codes.
 std::string rbacMessage(int code);
 
@@ -51,6 +56,9 @@ struct ClassPermission {
     int32_t permission;
 };
 std::vector<ClassPermission> classesOf(const RbacRole&);
+
+// Refuses to remove the description that a role has: the RBAC library would keep it and report success.
+void requireNoDescription(const ObjectRequest&, const std::string& role, const mox_obj_err_t& refusal);
 
 // A role as a request describes it. Its texts fit the library's record.
 struct RoleRequest {

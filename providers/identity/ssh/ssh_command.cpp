@@ -57,7 +57,7 @@ void reportAnswer(const ObjectRequest& request, const ChildResult& answer,
 bool isAccountName(std::string_view name)
 {
     constexpr size_t longest = 63;
-    return isPlainArgument(name, longest) && LocalAccount(name).exists();
+    return isPlainArgument(name, longest) && findAccount(std::string(name));
 }
 
 } // namespace mox

@@ -49,8 +49,9 @@ MOX_Result mox::mox_GetSecSshutilPubKeyInstance(MOX_Session* session, const uint
     const std::string name(request.requiredText(userId, missingUser));
     if (name.empty())
         return success();
-    if (const LocalAccount account(name); !account.exists() || !isPlainArgument(name))
-        refuseSaying(request, libraryError(account.code(), unknownUser), "Unable to get account information");
+    if (int32_t code = 0; !findAccount(name.c_str(), code) || !isPlainArgument(name))
+        refuseSaying(request, libraryError(code != 0 ? code : SEC_ACCT_UNKNOWN, unknownUser),
+                     "Unable to get account information");
 
     auto answer = askSshUtil(*session, {"showpubkeys", name});
     if (!answer.ranToItsEnd())

@@ -208,7 +208,8 @@ ToolCommand::ToolCommand(std::string_view verb, const Certificate& certificate)
 {
     for (const auto& word : splitList('-' + certificate.entityOption(), " "))
         add(word);
-    // The tool calls the extension service "extn", but "extension" when it shows a certificate.
+    // The tool calls the extension service "extn". Zorvant_seccert_show passes its type on as it is, since another
+    // class shows the certificates of that service.
     add(certificate.ofExtension() && verb != "show" ? "extn" : certificate.type);
 }
 

@@ -40,8 +40,8 @@ extern const std::span<const OptionRule> fipsRules;    // FIPS, Compliance
 // Whether the value is one of the words, in any letter case.
 bool isOneOf(const SetOption&, std::initializer_list<std::string_view> words);
 
-// Compares two comma-separated lists, in which the order counts. Returns the first two entries that differ, the
-// template's and the running one, or nothing when the lists are the same.
+// Compares two comma-separated lists, in which the order counts and the letter case does not. Returns nothing when they
+// are the same, else an entry of each for the log: the first two found that differ, not always from the same place.
 std::optional<std::pair<std::string, std::string>> firstMismatch(const std::string& wanted, const std::string& running);
 
 // Whether the cipher utility succeeds with these arguments.

@@ -54,15 +54,11 @@ void mox_getPolicyDistCfg(MOX_Session* session, MOX_Instance& object, bool isGat
     }
 }
 
-int fabwideDoconfigureDist(const std::string& list, int accept)
+int fabwideDoconfigureDist(const std::vector<const char*>& names, int accept)
 {
-    const auto words = splitList(withoutSpaces(list), ";");
-    std::vector<const char*> names;
-    for (const auto& word : words)
-        names.push_back(word.c_str());
     const auto hasSetting = [](std::string_view key) { return key != "none"; };
     const auto keys = std::span(aclDBTypeToAccCfgName).subspan(1);
-    if (names.empty() || std::ssize(names) > std::ranges::count_if(keys, hasSetting))
+    if (std::ssize(names) > std::ranges::count_if(keys, hasSetting))
         return ACL_BAD_VALUE;
     return fddConfigureDist(names.data(), names.size(), accept);
 }
@@ -177,7 +173,7 @@ MOX_Result mox::mox_SetPolicyDistCfgInstance(MOX_Session* session, MOX_Instance*
         refuseSaying(request, securityError(code, "rbac_init failed"), "rbac_init failed.");
 
     const bool isGateway = inAccessGatewayMode();
-    std::vector<std::string> names[2]; // to reject, to accept
+    std::vector<const char*> names[2]; // to reject, to accept
     bool isValid = true;
     for (const auto& given : instance->properties) {
         const int32_t index = given->id->index;
@@ -195,7 +191,7 @@ MOX_Result mox::mox_SetPolicyDistCfgInstance(MOX_Session* session, MOX_Instance*
         refuseSaying(request, MOX_INVALID_PARAMETER, invalidInput);
 
     for (const int accept : {1, 0}) {
-        const int code = names[accept].empty() ? 0 : fabwideDoconfigureDist(joinList(names[accept], ";"), accept);
+        const int code = names[accept].empty() ? 0 : fabwideDoconfigureDist(names[accept], accept);
         if (const char* problem = problemOf(code))
             request.reportOperation(securityError(code, problem));
     }

@@ -1,6 +1,6 @@
 // The counters of security violations. Only the primary FCS switch can read and reset those of other domains.
 #include "core/kit/enumeration.h"
-#include "providers/security/access/classes.h"
+#include "providers/security/acl/classes.h"
 #include "providers/security/fabric_members.h"
 #include "providers/security/policy_requests.h"
 #include "tarix/switch_modes.h"

@@ -1,18 +1,18 @@
 // Zorvant_Role, the roles that administrators define, for clients that do not use REST; and copies of roles.
 #include "core/kit/enumeration.h"
+#include "core/kit/list_values.h"
+#include "core/kit/method_objects.h"
+#include "core/kit/refusals.h"
+#include "platform/allocated.h"
+#include "platform/application_error.h"
+#include "platform/text/beginnings.h"
 #include "platform/text/values.h"
+#include "providers/identity/roles/classes.h"
 #include "providers/identity/roles/roles.h"
-#include "providers/security/access/classes.h"
-#include "providers/security/policy_requests.h"
 
 using namespace mox;
-using namespace mox::policy;
 
 namespace {
-
-constexpr size_t longestName = sizeof RbacRole::name - 1;
-constexpr int longestDescription = sizeof RbacRole::description - 1;
-constexpr char nameTooLong[] = "Role name should be 4-16 characters in length";
 
 // The name of the request's role in lower case, which also replaces the name in the reply.
 std::string roleName(const ObjectRequest& request)
@@ -22,6 +22,7 @@ std::string roleName(const ObjectRequest& request)
     return name;
 }
 
+// The beginning of the name decides here, unlike in Zorvant_RoleConfig.
 bool isInEveryRole(std::string_view className)
 {
     return beginsWith(className, "localuserenvironment") || beginsWith(className, "nocheck");
@@ -44,24 +45,13 @@ ClassPermission readClass(const ObjectRequest& request, const MOX_ValueMapEntry&
 
 void readClasses(const ObjectRequest& request, const MOX_Property& given, RoleRequest& role)
 {
-    constexpr size_t mostClasses = 255;
     for (const auto& entry : mapsOf(given)) {
         if (idOfEntry(entry).empty() && isEmptyList(given))
             return;
-        if (role.classes.size() == mostClasses)
+        if (role.classes.size() == mostRoleClasses)
             request.refuse(securityError(-1, "RBAC class list cannot exceed 256 class names."));
         role.classes.push_back(readClass(request, entry));
     }
-}
-
-// Refuses a change that does nothing but remove the description: the RBAC library takes an empty one for none given,
-// and keeps the old one.
-void refuseToEmptyDescription(const ObjectRequest& request, const std::string& name)
-{
-    const StoredRoles stored(name.c_str());
-    checkRbac(request, stored.code());
-    if (!textOfField(stored.roles()[0].description).empty())
-        request.refuse(securityError(-1, "Role Description cannot be removed."));
 }
 
 // Refuses a Delete that lists only some of the role's classes, since it would delete the whole role.
@@ -86,21 +76,21 @@ MOX_Result storeRole(MOX_Session* session, MOX_Instance* instance, int32_t opcod
     const ObjectRequest request(session, *instance, opcode);
     RoleRequest role;
     role.name = roleName(request);
-    if (role.name.size() > longestName)
-        request.refuse(MOX_INVALID_PARAMETER, nameTooLong);
+    if (role.name.size() > longestRoleName)
+        request.refuse(MOX_INVALID_PARAMETER, roleNameTooLong);
     for (const auto& given : instance->properties) {
         if (given->id->index == ROLE_RBAC_LIST)
             readClasses(request, *given, role);
         else if (given->id->index == ROLE_DESCRIPTION)
             role.description = textOf(*given);
-        if (role.description.size() > longestDescription)
+        if (role.description.size() > longestRoleDescription)
             request.refuse(
-                securityError(-1, format("Role Description cannot exceed %d characters.", longestDescription)));
+                securityError(-1, format("Role Description cannot exceed %zu characters.", longestRoleDescription)));
         if (contains(role.description, ":") || hasControlCharacter(role.description))
             checkRbac(request, RBAC_BAD_DESCRIPTION);
     }
     if (opcode == MOX_OP_SET && findText(*instance, ZORVANT_ROLE_DESCRIPTION_ID) == "" && role.classes.empty())
-        refuseToEmptyDescription(request, role.name);
+        requireNoDescription(request, role.name, securityError(-1, "Role Description cannot be removed."));
     checkRbac(request, role.sendTo(checkAndStore));
     return success();
 }
@@ -142,8 +132,8 @@ void cloneRole(const ObjectRequest& request)
         if (index != SECURITYRBACROLECONFIGOPERATION_DESTINATIONROLENAME &&
             index != SECURITYRBACROLECONFIGOPERATION_SOURCEROLENAME)
             request.refuse(MOX_INVALID_PARAMETER, "Invalid or extra parameter in input request");
-        if (textOf(*given).size() > longestName)
-            request.refuse(MOX_INVALID_PARAMETER, nameTooLong);
+        if (textOf(*given).size() > longestRoleName)
+            request.refuse(MOX_INVALID_PARAMETER, roleNameTooLong);
         (index == SECURITYRBACROLECONFIGOPERATION_SOURCEROLENAME ? source : destination) =
             strToLowerCase(textOf(*given));
     }

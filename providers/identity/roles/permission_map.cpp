@@ -1,11 +1,11 @@
 // The permission of each role on each RBAC class.
 #include "core/kit/enumeration.h"
-#include "providers/security/access/classes.h"
-#include "providers/security/policy_requests.h"
+#include "platform/allocated.h"
+#include "platform/text/words.h"
+#include "providers/identity/roles/classes.h"
 #include "tarix/roles.h"
 
 using namespace mox;
-using namespace mox::policy;
 
 namespace {
 
@@ -57,7 +57,7 @@ MOX_Result mox_EnumerateRBACInstanceKeys_priv(MOX_Session* session, ListBuilder 
     if (classes.code != 0)
         return list.error(libraryError(MOX_NOT_FOUND, "Cannot retrieve metaclass list"));
     for (const auto& each : classes.all()) {
-        const RbacValues permissions(textOr(each.className, ""));
+        const RbacValues permissions(each.className ? each.className : "");
         auto& object = keysOnly ? list.addBare() : list.add();
         set(session, object, ZORVANT_RBAC_CLASS_ID, each.className);
         if (permissions.code == 0)

@@ -1,14 +1,9 @@
 // Zorvant_SecAuthSecret: the DH-CHAP secrets that the switch shares with its peers.
 #include "core/kit/enumeration.h"
 #include "core/objects/secrets.h"
-#include "platform/allocated.h"
 #include "platform/system/child.h"
 #include "providers/identity/fcsp/classes.h"
-#include "providers/identity/fcsp/policies.h"
-#include "providers/identity/fcsp/system_name.h"
-#include "tarix/fabric.h"
-#include "tarix/fcsp.h"
-#include "tarix/isw.h"
+#include "providers/identity/fcsp/fcsp.h"
 
 using namespace mox;
 
@@ -21,29 +16,15 @@ constexpr size_t longestPeer = 79;
 constexpr size_t longestNewSecret = 79;
 constexpr size_t longestChangedSecret = 255;
 
-[[noreturn]] void refuseCode(const ObjectRequest& request, int code, const char* otherwise)
-{
-    const char* text = authSecMapError(code);
-    request.refuse(securityError(code, text ? text : otherwise));
-}
-
 // Fills in the domain and name of a peer: a switch of this fabric, one of an edge fabric, or an unknown one.
 void mox_FillSecAuthSecretInstance(MOX_Session* session, MOX_Instance& object, const std::string& peer)
 {
     const auto wwn = parseWwn(peer);
     if (!wwn)
         return addObjectError(session, object, invalidValue("Failed to parse switchwwn"));
-    int domain = ffabGetSwitchID(switchHandle(), wwn->data());
-    char name[80] = "";
-    if (domain < 0 || fabGetName(domain, name, sizeof name) < 0) {
-        EdgeNeighbour neighbour{};
-        const bool isAtEdge = isw_get_edge_nbrwwn_info(wwn->data(), &neighbour) == 0;
-        copyText(name, isAtEdge ? neighbour.switchName : "Unknown");
-        if (domain < 0)
-            domain = isAtEdge ? neighbour.domain : -1;
-    }
-    set(session, object, ZORVANT_SECAUTHSECRET_DOMAINID_ID, domain);
-    set(session, object, ZORVANT_SECAUTHSECRET_SWITCHNAME_ID, name);
+    const AuthPeerSwitch found(*wwn);
+    set(session, object, ZORVANT_SECAUTHSECRET_DOMAINID_ID, found.domain < 0 ? found.edgeDomain : found.domain);
+    set(session, object, ZORVANT_SECAUTHSECRET_SWITCHNAME_ID, found.name.value_or("Unknown"));
 }
 
 std::string checkedPeer(const ObjectRequest& request, std::string_view peer)
@@ -89,14 +70,14 @@ Secrets secretsOf(const ObjectRequest& request, size_t longest, const char* miss
 void store(const ObjectRequest& request, const std::string& peer, const Secrets& secrets)
 {
     if (const int code = authApiSecretSet(peer.c_str(), secrets.peer, secrets.local); code != 0)
-        refuseCode(request, code, "authApiSecretSet call failed");
+        request.refuse(authSecretError(code, "authApiSecretSet call failed"));
 }
 
 int requiredPolicy(const ObjectRequest& request, AuthCommand command)
 {
     const int policy = authGetPolicy(command);
     if (!isAuthPolicy(policy))
-        refuseCode(request, policy, "authGetPolicy call failed");
+        request.refuse(authSecretError(policy, "authGetPolicy call failed"));
     return policy;
 }
 
@@ -140,9 +121,9 @@ MOX_Result mox::mox_CreateSecAuthSecretInstance(MOX_Session* session, MOX_Instan
     const auto secrets = secretsOf(request, longestNewSecret, "switch or peer or local secret key is missing");
     const int presence = authApiIsSecPresent(peer.c_str());
     if (presence == 1)
-        refuseCode(request, presence, "Secret key is already present for this switch");
+        request.refuse(authSecretError(presence, "Secret key is already present for this switch"));
     if (presence < 0)
-        refuseCode(request, presence, "authApiIsSecPresent failed");
+        request.refuse(authSecretError(presence, "authApiIsSecPresent failed"));
     store(request, peer, secrets);
     return success();
 }
@@ -158,7 +139,7 @@ MOX_Result mox::mox_SetSecAuthSecretInstance(MOX_Session* session, MOX_Instance*
     if (presence == 0)
         request.refuse(securityError(-1, "Secret key does not exists"));
     if (presence < 0)
-        refuseCode(request, presence, "authApiIsSecPresent failed");
+        request.refuse(authSecretError(presence, "authApiIsSecPresent failed"));
     store(request, peer, secrets);
     return success();
 }
@@ -175,6 +156,6 @@ MOX_Result mox::mox_DeleteSecAuthSecretInstance(MOX_Session* session, MOX_Instan
         request.refuse(
             invalidValue("Device/Switch authentication policy should be disabled before removing any secret key"));
     if (const int code = authApiSecretRemove(peer.starts_with('*') ? nullptr : peer.c_str()); code != 0)
-        refuseCode(request, code, "authApiSecretRemove call failed");
+        request.refuse(authSecretError(code, "authApiSecretRemove call failed"));
     return success();
 }

@@ -1,17 +1,15 @@
 // The DH-CHAP secrets of peers, which can be set and removed but are never shown. Also starts the authentication of
 // links again.
 #include "core/kit/enumeration.h"
+#include "core/kit/list_values.h"
+#include "core/kit/method_objects.h"
 #include "platform/text/base64.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
-#include "providers/security/access/classes.h"
-#include "providers/security/fabric_members.h"
-#include "providers/security/policy_requests.h"
-#include "tarix/fcsp.h"
-#include "tarix/isw.h"
+#include "providers/identity/fcsp/classes.h"
+#include "providers/identity/fcsp/fcsp.h"
 
 using namespace mox;
-using namespace mox::policy;
 
 namespace {
 
@@ -42,11 +40,6 @@ private:
     std::optional<std::string> bytes;
 };
 
-mox_obj_err_t secretError(int code, const char* otherwise)
-{
-    return securityError(code, textOr(authSecMapError(code), otherwise));
-}
-
 void setSecrets(const ObjectRequest& request, const std::string& member)
 {
     const auto peerText = findText(request.instance, ZORVANT_SECURITYAUTHSECRETOPERATION_PEER_SECRET_ID).value_or("");
@@ -60,15 +53,15 @@ void setSecrets(const ObjectRequest& request, const std::string& member)
                        format("Secret keys must be a minimum of %d characters and maximum of %d characters.",
                               shortestSecret, longestSecret));
     if (!peer.isWhole() || !local.isWhole()) // the security library would store only its beginning
-        request.refuse(MOX_INVALID_PARAMETER, invalidInput);
+        request.refuse(MOX_INVALID_PARAMETER, invalidParameters);
 
     const int present = authApiIsSecPresent(member.c_str());
     if (present == 1)
         request.refuse(securityError(present, "Secret key Already exists"));
     if (present < 0)
-        request.refuse(secretError(present, "authApiIsSecPresent failed"));
+        request.refuse(authSecretError(present, "authApiIsSecPresent failed"));
     if (const int code = authApiSecretSet(member.c_str(), peer.text(), local.text()))
-        request.refuse(secretError(code, "authApiSecretSet call failed"));
+        request.refuse(authSecretError(code, "authApiSecretSet call failed"));
 }
 
 void removeSecrets(const ObjectRequest& request, const std::string& member)
@@ -76,14 +69,14 @@ void removeSecrets(const ObjectRequest& request, const std::string& member)
     const int devicePolicy = authGetPolicy(AUTH_GET_DEVICE_POLICY);
     const int switchPolicy = authGetPolicy(AUTH_GET_SWITCH_POLICY);
     for (const int policy : {devicePolicy, switchPolicy}) {
-        if (policy < 0 || policy >= AUTH_POLICIES) // the answer is the code of a failure
-            request.refuse(securityError(policy, textOr(authPolMapError(policy), "authGetPolicy call failed")));
+        if (!isAuthPolicy(policy))
+            request.refuse(authPolicyError(policy, "authGetPolicy call failed"));
     }
     if (devicePolicy == AUTH_ON || switchPolicy == AUTH_ACTIVE || switchPolicy == AUTH_ON)
         request.refuse(MOX_INVALID_PARAMETER,
                        "Device/Switch authentication policy should be disabled before removing any secret key");
     if (const int code = authApiSecretRemove(member.starts_with('*') ? nullptr : member.c_str()))
-        refuseAs(request, MOX_OP_DELETE, secretError(code, "authApiSecretRemove call failed"));
+        refuseAs(request, MOX_OP_DELETE, authSecretError(code, "authApiSecretRemove call failed"));
 }
 
 void changeSecrets(const ObjectRequest& request)
@@ -107,19 +100,15 @@ void changeSecrets(const ObjectRequest& request)
 
 void mox_FillAuthSecretInstance(MOX_Session* session, MOX_Instance& object, const std::string& peer)
 {
-    constexpr int nameRoom = 80;
     setIfAsked(object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_WWN_ID, peer);
     Wwn wwn{};
     if (wwnscanf(peer.c_str(), wwn.data()) != 0)
         return addObjectError(session, object, libraryError(MOX_INVALID_PARAMETER, "Failed to parse switchwwn"));
-    const int domain = domainOf(wwn);
-    auto name = domain >= 0 ? nameOfDomain(domain, nameRoom) : std::nullopt;
-    if (EdgeNeighbour neighbour{}; !name && isw_get_edge_nbrwwn_info(wwn.data(), &neighbour) == 0)
-        name = textOfField(neighbour.switchName);
-
+    const AuthPeerSwitch found(wwn);
+    const int domain = found.domain;
     setIfAsked(object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_WWN_ID, peer, domain > 0);
     setIfAsked(object, ZORVANT_SECURITYAUTHSECRETSHOW_DOMAIN_ID_ID, domain, domain > 0);
-    setIfAsked(object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_NAME_ID, name.value_or(""), name.has_value());
+    setIfAsked(object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_NAME_ID, found.name.value_or(""), found.name.has_value());
     setIfAsked(object, ZORVANT_SECURITYAUTHSECRETSHOW_DEVICE_WWN_ID, peer, domain < 0);
 }
 
@@ -151,7 +140,7 @@ std::string portList(const ObjectRequest& request)
         const bool isAll = entries.size() == 1 && textOfEntry(entry) == "all-e-ports";
         const auto item = isAll ? "allE" : portItem(textOfEntry(entry));
         if (idOfEntry(entry) != "port" || !item)
-            request.refuse(MOX_INVALID_PARAMETER, invalidInput);
+            request.refuse(MOX_INVALID_PARAMETER, invalidParameters);
         items.push_back(*item);
     }
     return joinList(items);
@@ -166,7 +155,7 @@ void authenticateAgain(const ObjectRequest& request)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid input paramters");
     char message[AUTH_MESSAGE_ROOM] = "";
     if (const int code = authReAuthenticate(portList(request).c_str(), message, 1); code < 0)
-        request.refuse(securityError(code, code == badPorts && !message[0] ? invalidInput : textOfField(message)));
+        request.refuse(securityError(code, code == badPorts && !message[0] ? invalidParameters : textOfField(message)));
 }
 
 // Both methods go on to the next object after one that fails.

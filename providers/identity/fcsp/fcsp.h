@@ -1,0 +1,66 @@
+// What the classes of link authentication share.
+#pragma once
+
+#include "core/kit/required.h"
+#include "platform/allocated.h"
+#include "platform/switch/switch_records.h"
+#include "platform/switch/system_name.h"
+#include "platform/switch/wwn.h"
+#include "providers/identity/request_checks.h"
+#include "tarix/fabric.h"
+#include "tarix/fcsp.h"
+#include "tarix/isw.h"
+
+// Keeps these helpers apart from those of the same names in other families.
+namespace mox::inline identity_access {
+
+// Whether an answer of authGetPolicy is a policy. If not, it is an error code.
+constexpr bool isAuthPolicy(int answer)
+{
+    return answer >= 0 && answer < AUTH_POLICIES;
+}
+
+// Error records for a code, with the platform's text or else the other one.
+inline mox_obj_err_t authPolicyError(int code, const char* otherwise)
+{
+    const char* text = authPolMapError(code);
+    return securityError(code, text ? text : otherwise);
+}
+
+inline mox_obj_err_t authSecretError(int code, const char* otherwise)
+{
+    const char* text = authSecMapError(code);
+    return securityError(code, text ? text : otherwise);
+}
+
+// Checks the key of the older classes: the switch's WWN, as the caller's Admin Domain sees it.
+inline void checkSystemName(const ObjectRequest& request, const MOX_PropertyDesc& key,
+                            int32_t codeIfMissing = MOX_MISSING_KEY,
+                            const char* missing = "Missing key property: SystemName")
+{
+    const auto name = findText(request.instance, key);
+    if (!name)
+        request.refuse(codeIfMissing, missing);
+    if (*name != systemName())
+        refuseProperty(request, key, invalidValue("WWN is invalid"));
+}
+
+// A peer with DH-CHAP secrets: a switch of this fabric or of an edge fabric, or a device.
+struct AuthPeerSwitch {
+    explicit AuthPeerSwitch(const Wwn& wwn) : domain(ffabGetSwitchID(switchHandle(), wwn.data()))
+    {
+        char text[80] = "";
+        if (domain >= 0 && fabGetName(domain, text, sizeof text) >= 0) {
+            name = textOfField(text);
+        } else if (EdgeNeighbour neighbour{}; isw_get_edge_nbrwwn_info(wwn.data(), &neighbour) == 0) {
+            name = textOfField(neighbour.switchName);
+            edgeDomain = neighbour.domain;
+        }
+    }
+
+    int domain; // negative unless it is in this fabric
+    int edgeDomain = -1;
+    std::optional<std::string> name;
+};
+
+} // namespace mox::inline identity_access
