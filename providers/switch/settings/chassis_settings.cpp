@@ -4,7 +4,7 @@
 #include "platform/log.h"
 #include "platform/text/words.h"
 #include "providers/switch/settings/classes.h"
-#include "providers/switch/settings/settings.h"
+#include "providers/switch/settings.h"
 #include "tarix/product.h"
 
 namespace mox {

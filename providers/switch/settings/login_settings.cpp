@@ -5,7 +5,7 @@
 #include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
 #include "providers/switch/settings/classes.h"
-#include "providers/switch/settings/settings.h"
+#include "providers/switch/settings.h"
 #include "tarix/chassis.h"
 #include "tarix/port.h"
 #include "tarix/product.h"

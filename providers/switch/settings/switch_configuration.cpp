@@ -12,7 +12,7 @@
 #include "platform/system/paths.h"
 #include "platform/text/words.h"
 #include "providers/switch/settings/classes.h"
-#include "providers/switch/settings/settings.h"
+#include "providers/switch/settings.h"
 #include "providers/switch/switch_changes.h"
 #include "tarix/chassis.h"
 #include "tarix/ls.h"
