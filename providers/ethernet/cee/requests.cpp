@@ -1,6 +1,5 @@
 #include "providers/ethernet/cee/requests.h"
 
-#include "core/kit/required.h"
 #include "platform/ports/ports.h"
 #include "tarix/ge_port.h"
 #include "tarix/port_state.h"
@@ -10,11 +9,6 @@ namespace mox::inline cee {
 void mox_err_vyx_print(const ObjectRequest& request, int32_t area, std::string_view text, int32_t code)
 {
     request.refuse(serviceError(code, text, area));
-}
-
-std::string objectKey(const ObjectRequest& request, const MOX_PropertyDesc& key, std::string_view missing)
-{
-    return std::string(requiredKeyText(request, key, missing));
 }
 
 bool isNamed(const MOX_ValueMapEntry& entry, std::string_view word)
