@@ -199,9 +199,4 @@ struct BufferNeeds {
 void measureBuffers(FcPortGet&);
 int32_t domainInFabric(SwitchHandle); // the domain id of this switch in the fabric
 
-constexpr bool isDomain(int64_t number)
-{
-    return number >= 1 && number <= 239;
-}
-
 } // namespace mox
