@@ -168,8 +168,6 @@ public:
     const PortRecord& record;
     std::optional<PortBufferUsage> bufferUsage; // measured for REST clients
 
-    int peerBeacon = 0; // set by the rule of one property, and used by those of later properties
-
 private:
     std::optional<PortWords> knownSettings;
     std::optional<PortWords> knownCapabilities;
