@@ -29,14 +29,13 @@ bool isGePortHere(const SlotPort& at)
 
 std::optional<std::vector<EthernetPort>> ethernetPorts()
 {
-    const size_t limit = std::max(get_max_phy_port(), 0);
     std::vector<EthernetPort> ports;
     PortIterator iterator{};
     bool isListed = initPortIterator(&iterator, PORTS_USER) >= 0, anyWithoutPlace = false;
     while (isListed && hasNext(&iterator)) {
         EthernetPort port{};
         isListed = getNext(&iterator) >= 0 && getUserPort(&iterator, &port.number) >= 0;
-        if (!isListed || ports.size() >= limit || !hasKind(port.number, PortRecord::ETHERNET))
+        if (!isListed || !hasKind(port.number, PortRecord::ETHERNET))
             continue;
         if (fportGetSlot(switchHandle(), port.number, &port.at.slot, nullptr, &port.at.port) >= 0)
             ports.push_back(port);
