@@ -19,17 +19,9 @@ namespace mox::fcr {
 
 // ---- Errors
 
-// An error record of the FC routing area. Code 0 becomes MOX_FAILED, because a record with code 0 would not reach the
-// client.
-mox_obj_err_t routerError(int32_t code, std::string_view text);
-// The error of a call that failed or returned no list.
-mox_obj_err_t readError(int32_t code, std::string_view text, std::string_view ifNotRunning);
-
-constexpr char notRunning[] = "FC Router daemon is not running";
 constexpr char notOnThisPlatform[] = "Not supported on this platform";
 constexpr char noAnswer[] = "Internal error, cannot talk to FC Router daemon";
 constexpr char onlyOnBaseSwitch[] = "Should be performed only on a base switch";
-constexpr char invalidFabricId[] = "Invalid Fabric ID. Enter a valid Fabric ID in the range [1-128]";
 constexpr char invalidDomain[] = "Invalid domain value";
 
 [[noreturn]] void refuseValue(const PropertyTurn&, const mox_obj_err_t&);
@@ -42,16 +34,6 @@ inline void requireArguments(bool given, std::string_view text = {})
 }
 
 // ---- Values
-
-constexpr bool isFabricId(int64_t number)
-{
-    return number >= 1 && number <= 128;
-}
-
-constexpr bool isDomain(int64_t number)
-{
-    return number >= 1 && number <= 239;
-}
 
 // Reads a WWN. Gives no value for any other text.
 std::optional<Wwn> scanWwn(std::string_view);

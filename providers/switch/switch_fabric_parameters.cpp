@@ -2,7 +2,7 @@
 #include "platform/switch/configuration.h"
 #include "providers/common/integer_setting.h"
 #include "providers/switch/classes.h"
-#include "providers/switch/settings/settings.h"
+#include "providers/switch/settings.h"
 #include "providers/switch/switch.h"
 #include "tarix/switch_modes.h"
 

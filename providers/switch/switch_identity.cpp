@@ -6,7 +6,7 @@
 #include "platform/text/numbers.h"
 #include "platform/text/values.h"
 #include "providers/switch/classes.h"
-#include "providers/switch/settings/settings.h"
+#include "providers/switch/settings.h"
 #include "providers/switch/switch.h"
 
 namespace mox {

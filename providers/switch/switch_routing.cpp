@@ -203,6 +203,8 @@ void mox_setDLSCombo(SwitchSet& set, int32_t mode, int32_t policy)
             now.twoHop);
     if (!now.isKnown())
         return addObjectError(set.session, set.instance, libraryError(MOX_NOT_FOUND, "Internal error getting data."));
+    // A request for the mode alone names no policy, so the current one is read. "device-based" needs no answer: it
+    // rules out NO_DLS, and the other modes do not depend on the policy.
     if (const int status = policy == APT_DEVICE_BASED ? 0 : mox_getExternalRoutingPolicy(policy); status < 0) {
         MOX_LOG(Failure, "Failed to get current APT mode: %d", status);
         return addObjectError(set.session, set.instance,

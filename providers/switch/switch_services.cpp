@@ -7,7 +7,7 @@
 #include "providers/common/fc_router_state.h"
 #include "providers/common/flag_answer.h"
 #include "providers/switch/classes.h"
-#include "providers/switch/settings/settings.h"
+#include "providers/switch/settings.h"
 #include "providers/switch/switch.h"
 #include "tarix/distribution.h"
 #include "tarix/portlog.h"

@@ -123,8 +123,8 @@ void setBanner(SwitchSet& set)
 
 // ---- The last configuration change and the last restart
 
-// Returns the latest change to a configuration file. The folder itself is included, since its time shows that a file
-// was removed.
+// Returns the latest change to a configuration file. "." and ".." count, too: their times show that a file was removed,
+// or that the whole folder was replaced.
 time_t lastConfigurationChange()
 {
     DIR* folder = opendir(path("/etc/tarix").c_str());

@@ -309,6 +309,7 @@ void setBalancing(Set& set)
             kind);
 }
 
+// This is an action, not a setting: there is nothing that `false` could turn off, so it is refused.
 void rebalanceWwns(Set& set)
 {
     const int code = set.integer() ? aglib_wwn_rebalance_pg(set.id) : 0;

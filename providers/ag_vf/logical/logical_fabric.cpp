@@ -70,7 +70,6 @@ std::optional<std::vector<MOX_LfmRecord>> linksOf(const MOX_LfmRecord& fabric)
 
 MOX_LfmRecord mox_validateLislPort(const ObjectRequest& request, const MOX_LfmRecord& fabric)
 {
-    requireVirtualFabrics(request);
     const auto port = requiredKeyInteger(request, portKey, "Missing key property: LISLPORT");
     const auto links = linksOf(fabric);
     if (!links)

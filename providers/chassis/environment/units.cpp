@@ -363,7 +363,7 @@ MOX_Result readUnit(const UnitKind& kind, MOX_Session* session, MOX_Instance* in
     if (findChassisUnit(unit, [&](const EmChassisUnit& one) { return one.type == kind.type && one.unit == number; }) !=
         0)
         get.refuse(unreadable);
-    if (!unit)
+    if (!unit) // a unit can be pulled after it was counted
         return success();
     get.unit = *unit;
     for (const auto& property : instance->properties) {

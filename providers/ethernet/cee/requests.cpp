@@ -1,6 +1,5 @@
 #include "providers/ethernet/cee/requests.h"
 
-#include "core/kit/required.h"
 #include "platform/ports/ports.h"
 #include "tarix/ge_port.h"
 #include "tarix/port_state.h"
@@ -10,11 +9,6 @@ namespace mox::inline cee {
 void mox_err_vyx_print(const ObjectRequest& request, int32_t area, std::string_view text, int32_t code)
 {
     request.refuse(serviceError(code, text, area));
-}
-
-std::string objectKey(const ObjectRequest& request, const MOX_PropertyDesc& key, std::string_view missing)
-{
-    return std::string(requiredKeyText(request, key, missing));
 }
 
 bool isNamed(const MOX_ValueMapEntry& entry, std::string_view word)
@@ -35,14 +29,13 @@ bool isGePortHere(const SlotPort& at)
 
 std::optional<std::vector<EthernetPort>> ethernetPorts()
 {
-    const size_t limit = std::max(get_max_phy_port(), 0);
     std::vector<EthernetPort> ports;
     PortIterator iterator{};
     bool isListed = initPortIterator(&iterator, PORTS_USER) >= 0, anyWithoutPlace = false;
     while (isListed && hasNext(&iterator)) {
         EthernetPort port{};
         isListed = getNext(&iterator) >= 0 && getUserPort(&iterator, &port.number) >= 0;
-        if (!isListed || ports.size() >= limit || !hasKind(port.number, PortRecord::ETHERNET))
+        if (!isListed || !hasKind(port.number, PortRecord::ETHERNET))
             continue;
         if (fportGetSlot(switchHandle(), port.number, &port.at.slot, nullptr, &port.at.port) >= 0)
             ports.push_back(port);

@@ -5,6 +5,7 @@
 #include "core/kit/fill_from.h"
 #include "core/kit/list_values.h"
 #include "core/kit/refusals.h"
+#include "core/kit/required.h"
 #include "platform/allocated.h"
 #include "platform/ethernet_request.h"
 #include "platform/ports/port_lists.h"
@@ -18,9 +19,6 @@ namespace mox::inline cee {
 
 // Refuses the request with the code of a service.
 [[noreturn]] void mox_err_vyx_print(const ObjectRequest&, int32_t area, std::string_view text, int32_t code);
-
-// The text of a key. If it is missing, that is reported on the object.
-std::string objectKey(const ObjectRequest&, const MOX_PropertyDesc&, std::string_view missing);
 
 // Whether the id of an entry is the word or the beginning of it.
 bool isNamed(const MOX_ValueMapEntry&, std::string_view word);

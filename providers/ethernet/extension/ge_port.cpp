@@ -356,11 +356,7 @@ MOX_Result mox::mox_EnumerateSwitchGigEPortAssociatedInstanceKeys(MOX_Session* s
         return createSwitchPortIPKeys(session, targetWwn, place, out);
     if (related == Related::Routes)
         return getIPRoutesPerPort(session, targetWwn, place, Detail::Keys, out);
-    if (findGePort(port.index))
-        *out = iscsiPortList(session, targetWwn, place);
-    else
-        addOperationError(session, *instance, MOX_OP_GET,
-                          libraryError(MOX_FAILED, "Specified gige port is not present"));
+    *out = iscsiPortList(session, targetWwn, place);
     return success();
 }
 

@@ -85,8 +85,8 @@ void setEnabled(GePortSet& set)
         addObjectError(set.session, set.instance, stateError(set, code, portOpErrMsg(code)));
 }
 
-// Whether the request shows the port as disabled, also if only as it was read. It then stays so when the persistent
-// disabling ends.
+// Whether the request shows the port as disabled. It then stays so when the persistent disabling ends. A value as it
+// was read counts, too: prepare() notes it before such values are taken out.
 bool isSentDisabled(GePortSet& set)
 {
     return mox_get_deprecated_valueint(set.pairs, ZORVANT_SWITCHGIGEPORT_ENABLED_ID) == 0;
@@ -368,7 +368,8 @@ MOX_Result mox::mox_SetSwitchGigEPortInstance(MOX_Session* session, MOX_Instance
     prepare(set, targetWwn);
     const bool isReset = findInteger(*instance, ZORVANT_SWITCHGIGEPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0;
     const WithoutValuesAsRead edited(set, isReset ? Descriptors{} : states);
-    check(mox_property_validate_v2(*session, *instance, set.pairs)); // resolves the pairs from the edited values alone
+    // An edited value replaces what prepare() has noted. A pair without one keeps that.
+    check(mox_property_validate_v2(*session, *instance, set.pairs));
     setProperties(set, rules);
     if (set.stopped)
         return success();

@@ -153,8 +153,8 @@ int changeFcLag(FclagOperation operation, const std::string& name, const std::st
 MOX_Result mox_GetFCLAGInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
-    const auto lag = queryFcLag(request, objectKey(request, ZORVANT_FCLAG_PONAME_ID, "Missing key property: name"));
-    return fillFrom(session, *instance, lag, rules);
+    const std::string name(requiredKeyText(request, ZORVANT_FCLAG_PONAME_ID, "Missing key property: name"));
+    return fillFrom(session, *instance, queryFcLag(request, name), rules);
 }
 
 MOX_Result mox_EnumerateFCLAGInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,

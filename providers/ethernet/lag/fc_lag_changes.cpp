@@ -34,7 +34,7 @@ std::optional<FcLagFault> is_valid_fclag_name(std::string_view name)
 struct LagRequest : PropertySet {
     LagRequest(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
         : PropertySet(session, *instance, opcode),
-          name(objectKey(*this, ZORVANT_FCLAG_PONAME_ID, "Missing key property: PONAME"))
+          name(requiredKeyText(*this, ZORVANT_FCLAG_PONAME_ID, "Missing key property: PONAME"))
     {
         if (const auto fault = is_valid_fclag_name(name))
             refuseFcLag(*this, *fault);

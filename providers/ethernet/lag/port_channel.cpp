@@ -338,10 +338,11 @@ MOX_Result mox_GetLAGInstance(MOX_Session* session, const uint8_t*, MOX_Instance
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     requirePortChannels(request);
     if (!request.isRest()) {
-        const auto name = objectKey(request, ZORVANT_LAG_LAGNAME_ID, "Missing key property: LAGNAME");
+        const std::string name(requiredKeyText(request, ZORVANT_LAG_LAGNAME_ID, "Missing key property: LAGNAME"));
         return mox_printlag(session, *instance, queryChannel(request, name));
     }
-    const auto channel = queryChannel(request, objectKey(request, ZORVANT_LAG_PONAME_ID, "Missing key property: name"));
+    const std::string name(requiredKeyText(request, ZORVANT_LAG_PONAME_ID, "Missing key property: name"));
+    const auto channel = queryChannel(request, name);
     return isShown(channel) ? mox_printlag_for_rest(session, *instance, channel) : leaveValuesOut(*instance);
 }
 

@@ -4,7 +4,6 @@
 #include <mox/ethernet.h>
 
 #include "core/kit/as_read.h"
-#include "core/kit/required.h"
 #include "platform/log.h"
 #include "providers/ethernet/fcoe/fcoe.h"
 #include "providers/ethernet/lag/classes.h"
@@ -221,7 +220,7 @@ MOX_Result run(MOX_Session* session, MOX_Instance* instance, int32_t opcode, voi
             requireWholeChannel(set);
         return mox_processRestRequestForAllOperations(session, *instance, opcode);
     }
-    set.change.name = objectKey(set, ZORVANT_LAG_LAGNAME_ID, "Missing key property: LAGNAME");
+    set.change.name = requiredKeyText(set, ZORVANT_LAG_LAGNAME_ID, "Missing key property: LAGNAME");
     plain(set);
     return success();
 }

@@ -56,7 +56,7 @@ struct ChannelRequest : PropertySet {
 
 void takeName(ChannelRequest& request)
 {
-    request.change.name = objectKey(request, ZORVANT_LAG_PONAME_ID, "Missing key property: name");
+    request.change.name = requiredKeyText(request, ZORVANT_LAG_PONAME_ID, "Missing key property: name");
     const int verdict = is_valid_agg_name(request.name());
     request.refuseIf(verdict == LACP_NAME_TOO_LONG, {-109, "Portchannel name should be max 31 character"});
     request.refuseIf(verdict == LACP_NAME_START, {-110, "Portchannel name should not start with - character"});

@@ -54,8 +54,8 @@ MOX_Result mox_GetLAGStatsInstance(MOX_Session* session, const uint8_t*, MOX_Ins
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     requirePortChannels(request);
-    const auto channel =
-        queryChannel(request, objectKey(request, ZORVANT_LAGSTATS_PONAME_ID, "Missing key property: name"));
+    const std::string name(requiredKeyText(request, ZORVANT_LAGSTATS_PONAME_ID, "Missing key property: name"));
+    const auto channel = queryChannel(request, name);
     return isShown(channel) ? mox_printlagstats_for_rest(session, *instance, channel) : leaveValuesOut(*instance);
 }
 

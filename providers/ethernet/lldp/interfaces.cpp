@@ -228,7 +228,7 @@ void fillManagement(MOX_Instance& instance, const std::string& cp, const Row& ro
 std::string portOf(const ObjectRequest& request, const Subject& subject)
 {
     if (request.isRest())
-        return objectKey(request, ZORVANT_LLDPSTATS_PORTNAME_ID, keyMissing);
+        return std::string(requiredKeyText(request, ZORVANT_LLDPSTATS_PORTNAME_ID, keyMissing));
     const auto* index = find(request.instance, ZORVANT_LLDPSTATS_INDEX_ID);
     const auto entries = index ? mapsOf(*index) : std::span<const MOX_ValueMapEntry>();
     if (entries.empty())
@@ -275,7 +275,7 @@ MOX_Result setPort(MOX_Session* session, MOX_Instance* instance, const Subject& 
     const ObjectRequest request(session, requiredObject(session, instance, "Invalid context"), MOX_OP_SET);
     if (!hasCeePorts())
         request.refuse(-1, subject.notSupported);
-    objectKey(request, ZORVANT_LLDPSTATS_PORTNAME_ID, keyMissing);
+    requiredKeyText(request, ZORVANT_LLDPSTATS_PORTNAME_ID, keyMissing);
     return success();
 }
 
@@ -283,10 +283,10 @@ MOX_Result setPort(MOX_Session* session, MOX_Instance* instance, const Subject& 
 
 std::string filledKey(const ObjectRequest& request, const MOX_PropertyDesc& key, std::string_view missing)
 {
-    auto text = objectKey(request, key, missing);
+    const auto text = requiredKeyText(request, key, missing);
     if (text.empty())
         refuseObject(request, MOX_MISSING_KEY, missing);
-    return text;
+    return std::string(text);
 }
 
 MOX_Result getManagement(MOX_Session* session, MOX_Instance* instance, const Subject& subject)

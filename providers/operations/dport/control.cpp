@@ -357,6 +357,7 @@ void runOperation(const ObjectRequest& request, int32_t position)
         if (const Fault fault = test.patternOrPayload(mapsOf(*pattern)[0], true))
             refuseAs(request, MOX_OP_SET, optionError(fault, position));
     }
+    // Unlike in a Set, the options go with a STOP, which also ends a running test. The action then repeats them.
     test.sendOptions(request, DPORT_ACTION_STOP);
     test.send(request, *action);
 }

@@ -67,7 +67,7 @@ void checkRouter(const PortRequest& request, int status)
         return;
     char text[128] = "";
     bestEffort(isw_get_err_string(status, text, sizeof text));
-    request.refuse(platformError(status, text, MOX_ERROR, MOX_AREA_FC_ROUTE));
+    request.refuse(fcr::routerError(status, text));
 }
 
 // Finds the front domain's port whose traffic leaves through the EX-port.

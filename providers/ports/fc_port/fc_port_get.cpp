@@ -3,6 +3,7 @@
 
 #include "platform/switch/switch_records.h"
 #include "providers/common/service_errors.h"
+#include "providers/fcr/fcr.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "providers/ports/port_keys.h"
@@ -92,9 +93,7 @@ bool hasRouter(FcPortGet& get)
     const int code = get.sharedByAll<Routes>().code;
     if (code == 0)
         return true;
-    const char* text =
-        code == ISW_NOT_RUNNING ? "FC Router daemon is not running" : "Error retrieving routers information";
-    get.reportOperation(platformError(code, text, MOX_ERROR, MOX_AREA_FC_ROUTE));
+    get.reportOperation(fcr::readError(code, "Error retrieving routers information", fcr::notRunning));
     return false;
 }
 
@@ -234,7 +233,7 @@ std::vector<const IswRoute*> FcPortGet::routesFrom(int32_t domain)
 {
     std::vector<const IswRoute*> found;
     for (auto [route, end] = sharedByAll<Routes>().byPort.equal_range(port); route != end; ++route) {
-        if (isDomain(domain) && static_cast<int32_t>(route->second.routerAddress >> 16 & 0xff) == domain)
+        if (fcr::isDomain(domain) && static_cast<int32_t>(route->second.routerAddress >> 16 & 0xff) == domain)
             found.push_back(&route->second);
     }
     return found;

@@ -168,8 +168,6 @@ public:
     const PortRecord& record;
     std::optional<PortBufferUsage> bufferUsage; // measured for REST clients
 
-    int peerBeacon = 0; // set by the rule of one property, and used by those of later properties
-
 private:
     std::optional<PortWords> knownSettings;
     std::optional<PortWords> knownCapabilities;
@@ -198,10 +196,5 @@ struct BufferNeeds {
 
 void measureBuffers(FcPortGet&);
 int32_t domainInFabric(SwitchHandle); // the domain id of this switch in the fabric
-
-constexpr bool isDomain(int64_t number)
-{
-    return number >= 1 && number <= 239;
-}
 
 } // namespace mox

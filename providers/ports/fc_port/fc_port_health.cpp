@@ -154,15 +154,15 @@ void setBeacon(FcPortSet& set)
 void getPeerBeacon(FcPortGet& get)
 {
     const int isOn = isPeerBeaconEnabled(get.port);
-    get.peerBeacon = isOn == 1;
     if (get.isKnown(isOn))
-        get.value(get.peerBeacon);
+        get.value(isOn == 1);
 }
 
 void getPeerBeaconIfAny(FcPortGet& get)
 {
-    if (get.onlyIf(!get.isVePort()) && get.isKnown(fportLCBeaconGet(get.handle, get.port, &get.peerBeacon)))
-        get.value(get.peerBeacon != 0);
+    int isOn = 0;
+    if (get.onlyIf(!get.isVePort()) && get.isKnown(fportLCBeaconGet(get.handle, get.port, &isOn)))
+        get.value(isOn != 0);
 }
 
 void setPeerBeacon(FcPortSet& set)

@@ -2,6 +2,7 @@
 #include <arpa/inet.h>
 
 #include "providers/common/service_errors.h"
+#include "providers/fcr/fcr.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/ls.h"
@@ -11,11 +12,6 @@ namespace mox {
 namespace {
 
 constexpr int32_t notOnThisSwitch = 0x50000;
-
-mox_obj_err_t routerRefusal(const char* text)
-{
-    return platformError(MOX_FAILED, text, MOX_ERROR, MOX_AREA_FC_ROUTE);
-}
 
 // ---- Configuration
 
@@ -101,8 +97,8 @@ void setIsExPort(FcPortSet& set)
 void setEdgeFabric(FcPortSet& set)
 {
     const int64_t fabricId = set.integer();
-    if (fabricId < 1 || fabricId > 128) {
-        set.report(routerRefusal("Invalid Fabric ID. Enter a valid Fabric ID in the range [1-128]"));
+    if (!fcr::isFabricId(fabricId)) {
+        set.report(fcr::routerError(MOX_FAILED, fcr::invalidFabricId));
         return set.stop();
     }
     ExPortConfig now{};
@@ -118,9 +114,9 @@ void setEdgeFabric(FcPortSet& set)
 
 void setFrontDomain(FcPortSet& set)
 {
-    if (isDomain(set.integer()))
+    if (fcr::isDomain(set.integer()))
         return setField<&ExPortConfig::domain>(set);
-    set.report(routerRefusal("Invalid Domain ID. Enter a valid domain ID in the range [1-239]"));
+    set.report(fcr::routerError(MOX_FAILED, "Invalid Domain ID. Enter a valid domain ID in the range [1-239]"));
     set.stop();
 }
 
@@ -160,7 +156,7 @@ void getOfEdge(FcPortGet& get)
     if (!get.onlyIf(get.isA(PortRecord::EX_PORT) && get.isOnline()))
         return;
     const int32_t domain = ownDomain(get.handle);
-    if (!isDomain(domain))
+    if (!fcr::isDomain(domain))
         return get.value("");
     if (const auto routes = get.routesFrom(domain); !routes.empty())
         get.value(textOfRoutes(routes));
@@ -178,7 +174,7 @@ void setCost(FcPortSet& set)
     constexpr int servedByAnother = -6;
     const int code = isw_set_rport_cost(set.port, numberIn(set.property));
     if (code == servedByAnother)
-        set.report(routerRefusal("Cost cannot be set for agent port."));
+        set.report(fcr::routerError(MOX_FAILED, "Cost cannot be set for agent port."));
     else if (code != 0)
         addObjectError(set.session, set.instance, mox_get_fcr_errstr(code));
 }
@@ -186,7 +182,7 @@ void setCost(FcPortSet& set)
 void setUsualCost(FcPortSet& set)
 {
     if (set.integer() != 1000 && set.integer() != 10'000)
-        return set.report(routerRefusal("Only 1000 and 10,000 are the valid router port costs."));
+        return set.report(fcr::routerError(MOX_FAILED, "Only 1000 and 10,000 are the valid router port costs."));
     setCost(set);
 }
 

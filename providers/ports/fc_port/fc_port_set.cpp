@@ -1,4 +1,17 @@
-// Zorvant_SwitchFCPort: changing a port.
+// Zorvant_SwitchFCPort: changing a port. This happens to a request, in this order:
+//
+// 1. All of it is refused if the port may not be changed, if its settings cannot be read, or if the older and the newer
+//    property of a setting disagree (`twoForms`).
+// 2. A reset comes first, wherever it stands in the request. Every other value then counts, but of a whole object only
+//    those that were edited.
+// 3. Values that were only sent back as they were read are taken out where they would do harm (`ordersIfEdited` and the
+//    lists after it). A value that is sent alone stays.
+// 4. The properties' rules run in the order of the request. Each changes the port, or notes its value in FcPortChanges.
+// 5. `stepsAfterwards` apply what was noted, unless a rule or an earlier step has ended the Set.
+//
+// A new property gets a row in fc_port.def and a rule in the file on its subject. It also belongs into `ordersIfEdited`
+// if the value that a Get shows would be refused, act by itself or undo another one, and into `twoForms` if it replaces
+// an older property.
 #include "core/kit/as_read.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/settle.h"
@@ -292,7 +305,6 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         return success();
     }
     FcPortSet set(session, *instance, *port, settings);
-    // A reset comes first, and then every other value. Of a whole object, only those that were edited.
     const bool resets = findInteger(*instance, ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0;
     const WithoutValuesAsRead editedBefore(set, resets ? propertiesIfWhole(*instance) : Properties());
     if (resets) {

@@ -110,13 +110,11 @@ void findByDeviceId(MediaGet& get)
 void findUserPort(MediaGet& get, SlotPort place)
 {
     get.port = fchassisUserPortNumber(place.slot, -1, place.port);
-    if (!usablePort(get.port))
+    const auto* record = usablePort(get.port);
+    if (!record)
         get.refuse(MOX_INVALID_PORT, "Invalid slot/port/interface type specified");
     if (hasKind(get.port, PortRecord::ETHERNET) != (get.interface == Interface::Te))
         refuseObject(get, MOX_WRONG_INTERFACE_TYPE, "Invalid Interface type for given port");
-    const auto* record = usablePort(get.port);
-    if (!record)
-        get.refuse(noPortRecord);
     if (!hasUsableMedia(get.port))
         get.refuse(noMedia);
     if (!gbicDisplayable(get.port) ||

@@ -3,8 +3,8 @@
 #include "platform/events.h"
 #include "platform/log.h"
 #include "platform/text/words.h"
+#include "providers/switch/settings.h"
 #include "providers/switch/settings/classes.h"
-#include "providers/switch/settings/settings.h"
 #include "tarix/product.h"
 
 namespace mox {

@@ -6,8 +6,8 @@
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
+#include "providers/switch/settings.h"
 #include "providers/switch/settings/classes.h"
-#include "providers/switch/settings/settings.h"
 #include "tarix/switch_modes.h"
 
 namespace mox {

@@ -11,8 +11,8 @@
 #include "platform/system/descriptor.h"
 #include "platform/system/paths.h"
 #include "platform/text/words.h"
+#include "providers/switch/settings.h"
 #include "providers/switch/settings/classes.h"
-#include "providers/switch/settings/settings.h"
 #include "providers/switch/switch_changes.h"
 #include "tarix/chassis.h"
 #include "tarix/ls.h"
@@ -263,6 +263,7 @@ MOX_Result mox_GetConfigureSwitchInstance(MOX_Session* session, const uint8_t*, 
 {
     Get get(session, *instance);
     openConfiguration(get);
+    // Only here, since a list of keys shows the mode also where it cannot be changed.
     get.hasAreaMode &= DAA_ENABLED() != 1;
     return getProperties(get, rules);
 }
@@ -282,6 +283,7 @@ MOX_Result mox_SetConfigureSwitchInstance(MOX_Session* session, MOX_Instance* in
     Set set(session, *instance);
     openConfiguration(set);
     setProperties(set, rules);
+    // Trunking alone leaves nothing to commit, since the platform stores it. Only this reply has a text.
     if (findInteger(*instance, ZORVANT_CONFIGURESWITCH_TRUNKENABLED_ID) && instance->properties.size() == 1)
         return set.trunkingChanged ? MOX_Result{MOX_SUCCESS, 0, "Success"} : success();
 

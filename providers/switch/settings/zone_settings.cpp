@@ -6,8 +6,8 @@
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/allocated.h"
+#include "providers/switch/settings.h"
 #include "providers/switch/settings/classes.h"
-#include "providers/switch/settings/settings.h"
 #include "tarix/zoning.h"
 
 namespace mox {
