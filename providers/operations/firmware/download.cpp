@@ -22,7 +22,7 @@
 #include "providers/operations/firmware/classes.h"
 #include "providers/operations/firmware/parameters.h"
 #include "providers/operations/firmware/silent_tool.h"
-#include "providers/operations/status/download_files.h"
+#include "providers/operations/download_files.h"
 #include "tarix/fup_history.h"
 #include "tarix/fup_status.h"
 #include "tarix/geps.h"

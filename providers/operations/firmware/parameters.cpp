@@ -12,7 +12,7 @@
 #include "platform/text/words.h"
 #include "providers/operations/firmware/classes.h"
 #include "providers/operations/firmware/silent_tool.h"
-#include "providers/operations/status/download_files.h"
+#include "providers/operations/download_files.h"
 #include "tarix/config.h"
 #include "tarix/fup_status.h"
 

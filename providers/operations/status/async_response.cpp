@@ -17,7 +17,7 @@
 #include "providers/operations/firmware/silent_tool.h"
 #include "providers/operations/firmware/steps.h"
 #include "providers/operations/status/classes.h"
-#include "providers/operations/status/download_files.h"
+#include "providers/operations/download_files.h"
 #include "tarix/fup_status.h"
 
 namespace mox {
