@@ -45,7 +45,6 @@ public:
             if (out.staged)
                 refusePoll("Invalid staged-download and firmware-activate cannot be provided together");
             out.activate = activate == 1;
-            removeFile(firmwareCheckLocked);
         }
         if (const auto clean = findInteger(instance, ZORVANT_FWDLPARAMS_CLEANINSTALL_ID)) {
             if (out.staged || out.activate || out.sync)
@@ -187,7 +186,6 @@ private:
 
 void mox_ValidateFwdlParamsInstance(MOX_Session* session, MOX_Instance& object, FirmwareRequest& out)
 {
-    removeFile(firmwareRefusal);
     const Reading reading(session, object, out);
     reading.takeFlags();
     reading.takeProtocol();
