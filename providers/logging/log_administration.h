@@ -19,7 +19,8 @@ constexpr Word<> auditClassWords[] = {
     {"firmware", AUDIT_FIRMWARE}, {"fabric", AUDIT_FABRIC},     {"ls", AUDIT_LS},
     {"cli", AUDIT_CLI},           {"pelk", AUDIT_PELK}};
 
-// Enumerates a class: first the keys of its objects, then their other properties.
+// Enumerates a class: first the keys of its objects, then their other properties. The mutex `listing` that some callers
+// hold meanwhile guards no data: it only keeps two lists of a class from being made at once.
 MOX_Result enumerateThroughKeys(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
 
 // Returns the text of a key. Refuses the request if the key is missing or empty, each with its own text.

@@ -11,13 +11,6 @@
 
 namespace mox {
 
-// Replaces the property's value by one of another type than its class declares.
-void valueRetyped(PropertyGet& get, mox_ptype type, const auto& value)
-{
-    clearValue(*get.property);
-    get.valueAs(type, value);
-}
-
 // Sets a boolean, in the type that the session expects: REST sessions have one of their own.
 inline void valueAsBoolean(PropertyGet& get, bool value)
 {

@@ -21,17 +21,9 @@ bool isLetter(char c)
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
-bool isHost(std::string_view text)
-{
-    const std::string host(text);
-    if (host.empty() || !isPlainArgument(text, 253))
-        return false;
-    return isLetter(host[0]) || mox_validate_ip(host.c_str()) || validateDNSName(host.c_str()) == 0;
-}
-
 bool isUser(std::string_view text)
 {
-    return isPlainArgument(text, 128) && text.find_first_of("~`!#$%^&*()+=|}]{[\"':, ?;><") == std::string_view::npos;
+    return isPlainArgument(text, 128) && text.find_first_of(specialCharacters) == std::string_view::npos;
 }
 
 template <size_t longest>
@@ -128,6 +120,14 @@ struct Reading {
 };
 
 } // namespace
+
+bool isHost(std::string_view text)
+{
+    const std::string host(text);
+    if (host.empty() || !isPlainArgument(text, 253))
+        return false;
+    return isLetter(host[0]) || mox_validate_ip(host.c_str()) || validateDNSName(host.c_str()) == 0;
+}
 
 TransferConnection::~TransferConnection()
 {

@@ -1,6 +1,8 @@
 // The servers that operations send files to or fetch them from.
 #pragma once
 
+#include <string_view>
+
 #include <mox/instance.h>
 
 #include "core/objects/instance.h"
@@ -21,6 +23,12 @@ struct TransferConnection : RemoteFile {
 // something is wrong: the error is on the object then, and the operation has to end with success. The caller checks the
 // protocol.
 bool mox_ValidateConnectionInstance(MOX_Session*, MOX_Instance&, TransferConnection& out);
+
+// Whether a text is an address or may be the name of a server.
+bool isHost(std::string_view);
+
+// What names of users must not contain. Firmware downloads refuse it in protocols and paths, too.
+inline constexpr char specialCharacters[] = "~`!#$%^&*()+=|}]{[\"':, ?;><";
 
 // Copies an object without its password, for replies.
 InstancePtr withoutPassword(MOX_Session*, const MOX_Instance&);

@@ -42,11 +42,10 @@ const RasCatalogue* findCatalogue(const char* name)
 
 } // namespace
 
-const char* whyUnreadable()
+void requireCatalogue(const ObjectRequest& request)
 {
     if (__log_init__() != 0)
-        return "Failed to initialize";
-    return !log_msgid_fil ? "Failed to get log status" : !log_cat_ptr ? "Msgcat not found" : nullptr;
+        request.refuse(MOX_INVALID_PARAMETER, notOpened);
 }
 
 std::optional<uint32_t> log_find_cat_msg_id(std::string_view name)

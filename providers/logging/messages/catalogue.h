@@ -12,8 +12,8 @@ namespace mox::logging {
 
 inline constexpr char catalogueName[] = "VYX";
 
-// Opens the catalogue. Returns NULL if its messages and their filters can be read, otherwise the reason of the failure.
-const char* whyUnreadable();
+inline constexpr char notOpened[] = "Failed to initialize";
+void requireCatalogue(const ObjectRequest&); // opens it, or refuses the request
 
 std::optional<uint32_t> log_find_cat_msg_id(std::string_view name);
 const RasMessage* definitionOf(uint32_t id); // NULL if it cannot be read

@@ -182,8 +182,7 @@ MOX_Result mox::mox_GetLogmsgInstance(MOX_Session* session, const uint8_t*, MOX_
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto name = requestedName(request);
-    if (const char* reason = whyUnreadable())
-        request.refuse(MOX_INVALID_PARAMETER, reason);
+    requireCatalogue(request);
     const auto message = messageNamed(request, name);
     if (!message.isVisible())
         request.refuse(MOX_INVALID_PARAMETER, unknownMessage);
@@ -194,8 +193,8 @@ MOX_Result mox::mox_EnumerateLogMsgInstanceKeys(MOX_Session* session, const MOX_
                                                 MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
-    if (const char* reason = whyUnreadable())
-        return list.error(libraryError(MOX_NOT_FOUND, reason));
+    if (__log_init__() != 0)
+        return list.error(libraryError(MOX_NOT_FOUND, notOpened));
     std::vector<Message> visible;
     for (int32_t i = 0; i < log_msg_count; ++i) {
         if (const auto message = messageAt(i); message && message->isVisible())
@@ -231,16 +230,7 @@ MOX_Result mox::mox_SetLogmsgInstance(MOX_Session* session, MOX_Instance* instan
         return failure(MOX_INVALID_PARAMETER, "More than 50 raslog configurations are not allowed");
     MessageSet set(session, *instance, MOX_OP_GET); // errors name the operation Get
     const auto name = requestedName(set);
-    if (__log_init__() != 0)
-        set.refuse(MOX_INVALID_PARAMETER, "Failed to initialize");
-    if (!log_msgcat)
-        set.refuse(MOX_INVALID_PARAMETER, "MSGCAT not Initialized");
-    if (!log_msgid_fil)
-        set.refuse(MOX_INVALID_PARAMETER, "Failed to get log status");
-    if (!log_cat_ptr) {
-        traceText("msgcat not found ");
-        set.refuse(MOX_INVALID_PARAMETER, "MSGCAT not found");
-    }
+    requireCatalogue(set);
     const auto message = messageNamed(set, name);
     set.name = message.definition.name;
     set.id = message.definition.id;

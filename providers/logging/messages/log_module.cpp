@@ -1,5 +1,4 @@
-// Zorvant_LogModule: the modules that own messages of the catalogue. Their table never changes, so it is read without a
-// lock.
+// Zorvant_LogModule: the modules that own messages of the catalogue.
 #include <bitset>
 
 #include "platform/events.h"
@@ -31,7 +30,7 @@ std::optional<uint32_t> moduleNamed(std::string_view name)
 std::bitset<lastRasModule + 1> modulesInUse()
 {
     std::bitset<lastRasModule + 1> used;
-    for (const auto& filter : std::span(log_msgid_fil, log_msgid_fil ? std::max(log_msg_count, 0) : 0)) {
+    for (const auto& filter : std::span(log_msgid_fil, std::max(log_msg_count, 0))) {
         if (!rasIsInternal(filter.id) && rasModuleOf(filter.id) <= lastRasModule)
             used.set(rasModuleOf(filter.id));
     }
@@ -48,14 +47,6 @@ void showEnabled(MOX_Session* session, MOX_Instance& object, uint32_t module,
         return showUnread(get, libraryError(MOX_INVALID_PARAMETER, "Failed to get log status"));
     get.value(std::ranges::count(*disabled, module) == 0);
     get.property->unsupported = 1;
-}
-
-void requireCatalogue(const ObjectRequest& request)
-{
-    if (__log_init__() != 0)
-        request.refuse(MOX_INVALID_PARAMETER, "Failed to initialize");
-    if (!log_msgcat || !log_cat_ptr)
-        request.refuse(MOX_INVALID_PARAMETER, log_msgcat ? "Msgcat not found" : "MSGCAT not Initialized");
 }
 
 // Turns the messages of a module on or off. Exceptions for single messages are removed.
@@ -101,8 +92,8 @@ MOX_Result mox::mox_EnumerateLogModuleInstanceKeys(MOX_Session* session, const M
                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
-    if (const char* reason = whyUnreadable())
-        return list.error(libraryError(MOX_NOT_FOUND, reason));
+    if (__log_init__() != 0)
+        return list.error(libraryError(MOX_NOT_FOUND, notOpened));
     const auto used = modulesInUse();
     const auto disabled = disabledModules();
     for (uint32_t module = 1; module <= lastRasModule; ++module) {

@@ -65,20 +65,10 @@ MOX_Result enumerateKeys(MOX_Session* session, ListBuilder list, int32_t (*query
                                                   : list.error(libraryError(MOX_NOT_FOUND, otherwise));
 }
 
-std::string textKey(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, const char* missing)
-{
-    return std::string(requiredKeyText(request, descriptor, missing));
-}
-
-uint32_t numberKey(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, const char* missing)
-{
-    return static_cast<uint32_t>(requiredKeyInteger(request, descriptor, missing));
-}
-
 // Reads the application's id, which follows the last ";" of the key.
 int32_t applicationId(const ObjectRequest& request, const char* missing)
 {
-    const auto key = textKey(request, ZORVANT_FABRICAGENTSOFTWAREFEATURE_FEATUREID_ID, missing);
+    const auto key = requiredKeyText(request, ZORVANT_FABRICAGENTSOFTWAREFEATURE_FEATUREID_ID, missing);
     const size_t separator = key.rfind(';');
     const auto id = separator == key.npos ? std::nullopt : parseNumber(key.substr(separator + 1));
     if (!id)
@@ -144,11 +134,11 @@ MOX_Result mox::mox_EnumerateFabricAgentSupportedModelProfileInstanceKeys(MOX_Se
 
 MOX_Result mox::mox_GetFabricApplicationSystemInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const auto id = textKey({session, *instance, MOX_OP_GET}, ZORVANT_FABRICAPPLICATIONSYSTEM_SYSTEMID_ID,
-                            "missing System ID property");
+    const auto id = requiredKeyText({session, *instance, MOX_OP_GET}, ZORVANT_FABRICAPPLICATIONSYSTEM_SYSTEMID_ID,
+                                    "missing System ID property");
     rte_info_t system{};
-    return getRteInfoByID(id.c_str(), &system) == 0 ? fillFrom(session, *instance, system, systemRules)
-                                                    : failure(notRegistered);
+    return getRteInfoByID(id.data(), &system) == 0 ? fillFrom(session, *instance, system, systemRules)
+                                                   : failure(notRegistered);
 }
 
 MOX_Result mox::mox_GetFabricAgentSoftwareFeatureInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
@@ -163,16 +153,16 @@ MOX_Result mox::mox_GetFabricAgentSupportedModelProfileInstance(MOX_Session* ses
                                                                 MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
-    const auto name = textKey(request, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_REGISTEREDNAME_ID,
-                              "missing Registered Name property");
-    const auto major =
-        numberKey(request, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_MAJORVERSION_ID, "missing Major Version property");
-    const auto minor =
-        numberKey(request, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_MINORVERSION_ID, "missing minor Version property");
-    const auto update = numberKey(request, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_UPDATEVERSION_ID,
-                                  "missing Update Version property");
+    const auto name = requiredKeyText(request, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_REGISTEREDNAME_ID,
+                                      "missing Registered Name property");
+    const uint32_t major = requiredKeyInteger(request, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_MAJORVERSION_ID,
+                                              "missing Major Version property");
+    const uint32_t minor = requiredKeyInteger(request, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_MINORVERSION_ID,
+                                              "missing minor Version property");
+    const uint32_t update = requiredKeyInteger(request, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_UPDATEVERSION_ID,
+                                               "missing Update Version property");
     data_model_t model{};
-    if (getModelInfoByID(&model, name.c_str(), major, minor, update) != 0)
+    if (getModelInfoByID(&model, name.data(), major, minor, update) != 0)
         return failure(notRegistered);
     return fillFrom(session, *instance, model, modelRules);
 }
@@ -186,8 +176,8 @@ MOX_Result mox::mox_EnumerateFabricApplicationSystemAssociatedInstanceKeys(MOX_S
     ListBuilder list(session, &ZORVANT_FABRICAGENTSOFTWAREFEATURE_ID, targetWwn, out);
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
     requireAssociation(request, *associated, "SoftwareFeaturesInSystem");
-    const auto id = textKey(request, ZORVANT_FABRICAPPLICATIONSYSTEM_SYSTEMID_ID, "Missing SystemId property");
-    addFound<app_info_t>(session, list, std::bind_front(getAllAppInfoByRteId, id.c_str()));
+    const auto id = requiredKeyText(request, ZORVANT_FABRICAPPLICATIONSYSTEM_SYSTEMID_ID, "Missing SystemId property");
+    addFound<app_info_t>(session, list, std::bind_front(getAllAppInfoByRteId, id.data()));
     return list.finish(IfNone::NoEntries);
 }
 

@@ -58,7 +58,7 @@ void getPorts(InfoGet& get)
     const auto text = takeText(answer);
     if (code != 0)
         return get.stop(failure(code, "", get.descriptor().index));
-    valueRetyped(get, mox_ptype_string, text.value_or("None"));
+    get.valueAs(mox_ptype_string, text.value_or("None"));
 }
 
 void getQuarantinedPorts(InfoGet& get)
@@ -67,7 +67,7 @@ void getQuarantinedPorts(InfoGet& get)
         char text[512] = {};
         if (const int code = sddqShow(text, sizeof text); code < 0)
             return get.report(monitoringRefusal(apiFailed, code));
-        return valueRetyped(get, mox_ptype_string, textOfField(text));
+        return get.valueAs(mox_ptype_string, textOfField(text));
     }
     const auto ports = newRecord<QuarantinedPorts>();
     if (mdGetSddqData(ports.get()) < 0)

@@ -81,11 +81,11 @@ void getObjects(FiredRuleGet& get)
 
 constexpr PropertyRule<FiredRuleGet> rules[] = {
     {DASHBOARDSUMMARY_CATEGORY, [](FiredRuleGet& get) { get.value(pelkGetdbRestMap(get.category)); }},
-    {DASHBOARDSUMMARY_TORT, [](FiredRuleGet& get) { valueRetyped(get, mox_ptype_uint32, get.triggered); }},
+    {DASHBOARDSUMMARY_TORT, [](FiredRuleGet& get) { get.valueAs(mox_ptype_uint32, get.triggered); }},
     {DASHBOARDSUMMARY_RULENAME, [](FiredRuleGet& get) { get.value(textOfField(get.rule->name)); }},
     {DASHBOARDSUMMARY_TIMESTAMP, [](FiredRuleGet& get) { get.value(mox_TimeToRFC3339(get.rule->lastFired)); }},
     {DASHBOARDSUMMARY_NUMOFTIMERULETRIGGERED,
-     [](FiredRuleGet& get) { valueRetyped(get, mox_ptype_uint32, get.rule->repetitions); }},
+     [](FiredRuleGet& get) { get.valueAs(mox_ptype_uint32, get.rule->repetitions); }},
     {DASHBOARDSUMMARY_CONDITION, [](FiredRuleGet& get) { get.value(textOfField(get.rule->condition)); }},
     {DASHBOARDSUMMARY_TARGETOBJVALUELIST, getObjectValues},
     {DASHBOARDSUMMARY_OBJECTSV2, getObjects},

@@ -9,12 +9,11 @@
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/dashboards/dashboard.h"
+#include "providers/monitoring/quarantine.h"
 #include "tarix/port.h"
 
 namespace mox {
 namespace {
-
-constexpr int bitsInWord = 32;
 
 std::vector<MapEntry> switchPortOf(const AVQDeviceRecord& device)
 {
@@ -54,21 +53,12 @@ int32_t requestedPort(const ObjectRequest& request)
 
 std::optional<mox_obj_err_t> releaseQuarantine(int32_t port)
 {
-    uint32_t* quarantined = nullptr;
-    uint32_t* releasable = nullptr;
-    int bits = 0;
-    const int code = getQuarantGrpBmp(&quarantined, &releasable, &bits);
-    const Allocated<uint32_t> owners[] = {Allocated<uint32_t>(quarantined), Allocated<uint32_t>(releasable)};
-    const uint32_t bit = 1u << port % bitsInWord;
-    if (code < 0)
+    const monitoring::QuarantineSets sets;
+    if (!sets.areKnown)
         return monitoringRefusal(monitoringError(MD_RELEASE_FAILED).platform.desc);
-    if (!quarantined || !releasable || port >= bits || !(quarantined[port / bitsInWord] & bit))
+    if (!sets.isQuarantined(port))
         return libraryError(-1, "Port is not quarantined. No action needed");
-
-    for (const auto& words : owners)
-        std::fill_n(words.get(), (bits + bitsInWord - 1) / bitsInWord, 0);
-    quarantined[port / bitsInWord] = bit;
-    if (const int answer = sddqClear(quarantined, releasable, bits, 0); answer != MD_QUARANTINE_RELEASED)
+    if (const int answer = sets.release(port, false); answer != MD_QUARANTINE_RELEASED)
         return monitoringRefusal(monitoringError(answer).platform.desc);
     return std::nullopt;
 }

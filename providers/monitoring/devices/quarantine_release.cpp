@@ -5,38 +5,12 @@
 #include "platform/text/words.h"
 #include "providers/monitoring/devices/classes.h"
 #include "providers/monitoring/entries.h"
-#include "tarix/md_dashboard.h"
+#include "providers/monitoring/quarantine.h"
 
 namespace mox {
 namespace {
 
 using namespace monitoring;
-
-constexpr int bitsInWord = 32;
-
-// The quarantined ports, and those that can be released without force, with a bit for each user port.
-struct QuarantineSets {
-    QuarantineSets()
-    {
-        uint32_t *first = nullptr, *second = nullptr;
-        const int answer = getQuarantGrpBmp(&first, &second, &bits);
-        quarantined.reset(first);
-        releasable.reset(second);
-        areKnown = answer >= 0;
-        if (!areKnown || !first || !second || bits < 0)
-            bits = 0;
-    }
-
-    static bool has(const Allocated<uint32_t>& set, int port)
-    {
-        return set.get()[port / bitsInWord] >> port % bitsInWord & 1;
-    }
-
-    Allocated<uint32_t> quarantined;
-    Allocated<uint32_t> releasable;
-    int bits = 0; // 0 if there are no sets
-    bool areKnown;
-};
 
 // Both functions return 0, or the code of the monitoring library to report.
 int32_t releasePort(int64_t index, bool force)
@@ -49,14 +23,11 @@ int32_t releasePort(int64_t index, bool force)
     }
     if (!sets.areKnown)
         return MD_RELEASE_FAILED;
-    if (sets.bits == 0 || (!force && !sets.has(sets.quarantined, port))) {
+    if (sets.bits == 0 || (!force && !sets.isQuarantined(port))) {
         MOX_LOG(Info, "Port %d is not quarantined. No action needed", port);
         return 0;
     }
-    const std::vector<uint32_t> none(sets.bits / bitsInWord + 1);
-    auto only = none;
-    only[port / bitsInWord] = 1u << port % bitsInWord;
-    const int answer = sddqClear(only.data(), none.data(), sets.bits, force);
+    const int answer = sets.release(port, force);
     if (answer == MD_QUARANTINE_RELEASED)
         return 0;
     return answer == MD_NOT_QUARANTINED || answer == MD_BAD_PORT ? answer : MD_RELEASE_FAILED;
@@ -69,7 +40,7 @@ int32_t releaseAll(bool force)
         return MD_RELEASE_FAILED;
     const int answer = sddqClear(sets.quarantined.get(), sets.releasable.get(), sets.bits, force);
     for (int port = 0; port < sets.bits; ++port) {
-        if (sets.has(sets.quarantined, port) && !sets.has(sets.releasable, port))
+        if (sets.isQuarantined(port) && !sets.has(sets.releasable, port))
             return MD_STILL_QUARANTINED;
     }
     if (answer == MD_QUARANTINE_RELEASED)

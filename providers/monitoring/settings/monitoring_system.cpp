@@ -237,7 +237,7 @@ void getRestActions(SystemGet& get)
 
 void getMonitoringType(SystemGet& get)
 {
-    valueRetyped(get, mox_ptype_string, get.has(EVENT_BASED) ? "event-based" : "poll-based");
+    get.valueAs(mox_ptype_string, get.has(EVENT_BASED) ? "event-based" : "poll-based");
 }
 
 void getMonitoredSwitches(SystemGet& get)

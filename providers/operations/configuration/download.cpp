@@ -17,7 +17,7 @@
 #include "platform/system/fixed_files.h"
 #include "providers/operations/configuration/classes.h"
 #include "providers/operations/configuration/parameters.h"
-#include "providers/operations/status/download_files.h"
+#include "providers/operations/download_files.h"
 #include "providers/operations/transfer_connection.h"
 #include "tarix/config.h"
 #include "tarix/em.h"

@@ -10,7 +10,7 @@
 #include "platform/text/base64.h"
 #include "platform/text/values.h"
 #include "providers/operations/configuration/classes.h"
-#include "providers/operations/status/download_files.h"
+#include "providers/operations/download_files.h"
 #include "tarix/ls.h"
 
 namespace mox {

@@ -1,18 +1,14 @@
 #include "providers/operations/firmware/parameters.h"
 
-#include <cctype>
-
 #include "core/kit/required.h"
 #include "platform/log.h"
-#include "platform/system/child.h"
 #include "platform/system/files.h"
 #include "platform/system/fixed_files.h"
-#include "platform/text/addresses.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
+#include "providers/operations/download_files.h"
 #include "providers/operations/firmware/classes.h"
 #include "providers/operations/firmware/silent_tool.h"
-#include "providers/operations/status/download_files.h"
 #include "tarix/config.h"
 #include "tarix/fup_status.h"
 
@@ -20,23 +16,13 @@ namespace mox {
 namespace {
 
 constexpr size_t longestWord = 127; // protocol, user
-constexpr size_t longestHost = 253;
 constexpr size_t longestPassword = 128;
 constexpr size_t longestPath = 1024;
 
 bool isPlain(std::string_view text, size_t longest)
 {
     return text.size() <= longest && !hasControlCharacter(text) &&
-           text.find_first_of("~`!#$%^&*()+=|}]{[\"':, ?;><") == std::string_view::npos;
-}
-
-// Whether a text is a host name or address. The tools get it in one argument with other fields, separated by commas.
-bool isHost(const std::string& host)
-{
-    if (!isPlainArgument(host, longestHost) || host.find_first_of(", ") != std::string::npos)
-        return false;
-    return mox_validate_ip(host.c_str()) || isalpha(static_cast<unsigned char>(host[0])) ||
-           validateDNSName(host.c_str()) == 0;
+           text.find_first_of(specialCharacters) == std::string_view::npos;
 }
 
 bool isOneOf(std::string_view text, std::initializer_list<std::string_view> words, Match match)
@@ -59,7 +45,6 @@ public:
             if (out.staged)
                 refusePoll("Invalid staged-download and firmware-activate cannot be provided together");
             out.activate = activate == 1;
-            removeFile(firmwareCheckLocked);
         }
         if (const auto clean = findInteger(instance, ZORVANT_FWDLPARAMS_CLEANINSTALL_ID)) {
             if (out.staged || out.activate || out.sync)
@@ -108,7 +93,9 @@ public:
         out.host = given(ZORVANT_FWDLPARAMS_HOSTIP_ID);
         if (out.host.empty() && needsServer())
             refusePoll("Host IP value is incorrect.");
-        if (!out.host.empty() && !isHost(out.host)) {
+        // The tools get the host in one argument with other fields, separated by commas.
+        const bool isOneField = out.host.find_first_of(", ") == std::string::npos;
+        if (!out.host.empty() && !(isOneField && isHost(out.host))) {
             MOX_LOG(Trace, "Ip address/domain verification failed");
             refuseBoth("Ip address/domain verification failed", "Ip address/domain verification failed.");
         }
@@ -199,7 +186,6 @@ private:
 
 void mox_ValidateFwdlParamsInstance(MOX_Session* session, MOX_Instance& object, FirmwareRequest& out)
 {
-    removeFile(firmwareRefusal);
     const Reading reading(session, object, out);
     reading.takeFlags();
     reading.takeProtocol();

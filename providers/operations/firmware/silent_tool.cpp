@@ -10,14 +10,12 @@
 #include "platform/system/fixed_files.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
+#include "providers/operations/download_files.h"
 #include "providers/operations/firmware/steps.h"
-#include "providers/operations/status/download_files.h"
 #include "tarix/fup_status.h"
 
 namespace mox {
 namespace {
-
-constexpr char toolFile[] = "/tmp/rest_fwdl_tool";
 
 constexpr char unread[] = "?"; // stands in a mark for a step that could not be read, or alone if none could
 
@@ -59,7 +57,7 @@ enum class Tool { Reports, Runs, MayReport, Vanished };
 
 Tool lastTool()
 {
-    const auto tool = splitList(readFile(toolFile).value_or(""), " ");
+    const auto tool = splitList(readFile(firmwareTool).value_or(""), " ");
     if (tool.size() <= MARK)
         return Tool::Reports;
     const auto process = parseNumber<pid_t>(tool[PROCESS]).value_or(0);
@@ -67,8 +65,8 @@ Tool lastTool()
     const auto mark = markOfStatus();
     const bool tellsNothing = mark == unread && tool[MARK] != unread;
     const bool isChanged = !tellsNothing && !areSame(mark, tool[MARK]);
-    if (isChanged || age < 0) { // the age is negative if the switch has restarted since
-        removeFile(toolFile);   // in the end, the status may look like that of the last download again
+    if (isChanged || age < 0) {   // the age is negative if the switch has restarted since
+        removeFile(firmwareTool); // in the end, the status may look like that of the last download again
         return Tool::Reports;
     }
     if (tool.size() > START && startOf(process) == tool[START])
@@ -97,8 +95,8 @@ void rememberTool(std::string_view processId, const std::string& markBefore)
 {
     const auto process = parseNumber<pid_t>(processId).value_or(0);
     const auto tool = std::to_string(process) + ' ' + std::to_string(secondsSinceBoot()) + ' ' + markBefore + ' ';
-    if (!writeFixedFile(toolFile, tool + startOf(process), FileReaders::Everyone))
-        removeFile(toolFile);
+    if (!writeFixedFile(firmwareTool, tool + startOf(process), FileReaders::Everyone))
+        removeFile(firmwareTool);
 }
 
 bool isToolRunning()
@@ -117,8 +115,8 @@ std::string firmwareFault()
     const auto text = textFrom<4096>([](char* out, int size) {
         bestEffort(qev_fup_sanity_status_get(out, size)); // only the text counts, not the status
     });
-    constexpr size_t longestIgnored = 20; // short texts name no fault
-    return text.size() <= longestIgnored && lastTool() == Tool::Vanished ? "Firmwaredownload operation failed" : text;
+    return text.size() <= longestEmptyFault && lastTool() == Tool::Vanished ? "Firmwaredownload operation failed"
+                                                                            : text;
 }
 
 } // namespace mox

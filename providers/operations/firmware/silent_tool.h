@@ -24,4 +24,9 @@ bool isToolSilent(); // also true for a tool that may still report something aft
 // too.
 std::string firmwareFault();
 
+// A text of that check counts as empty up to these lengths. A Get of Zorvant_Status takes the first one for faults,
+// too.
+constexpr size_t longestEmptyWarning = 10;
+constexpr size_t longestEmptyFault = 20;
+
 } // namespace mox

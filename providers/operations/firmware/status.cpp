@@ -38,9 +38,7 @@ void getMessages(UpgradeGet& get)
         if (!isUnread(step))
             entries.push_back({"message", step.text});
     }
-    clearValue(*get.property);
-    held(*get.property).setType(mox_ptype_valuemap_array);
-    get.maps(entries);
+    get.valueAs(mox_ptype_valuemap_array, entries);
 }
 
 void getState(UpgradeGet& get)
@@ -78,11 +76,10 @@ FirmwareSteps firmwareSteps()
 
 MOX_Result mox_GetStatusInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    constexpr size_t longestIgnored = 10;
     UpgradeGet get(session, *instance);
     if (!get.steps.isCounted)
         get.failWith("fup_status_count failed");
-    else if (get.sanity.size() > longestIgnored)
+    else if (get.sanity.size() > longestEmptyWarning)
         get.failWith(get.sanity);
     return getProperties(get, rules);
 }
@@ -90,13 +87,12 @@ MOX_Result mox_GetStatusInstance(MOX_Session* session, const uint8_t*, MOX_Insta
 MOX_Result mox_EnumeratestatusKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                    MOX_InstanceList* out)
 {
-    constexpr size_t longestIgnored = 20;
     *out = nullptr;
     if (!isRestSession(session))
         return failure(MOX_NO_RESOURCES);
     return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
         UpgradeGet get(session, object);
-        if (get.sanity.size() > longestIgnored)
+        if (get.sanity.size() > longestEmptyFault)
             get.failWith(get.sanity);
         if (get.state > upgradeCompleted)
             fail(MOX_NOT_FOUND, "Failed to get fwdStatus info", get.steps.all.empty() ? 0 : get.steps.all.back().time);

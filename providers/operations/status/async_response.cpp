@@ -14,10 +14,10 @@
 #include "platform/switch/switch_records.h"
 #include "platform/system/files.h"
 #include "platform/system/settle.h"
+#include "providers/operations/download_files.h"
 #include "providers/operations/firmware/silent_tool.h"
 #include "providers/operations/firmware/steps.h"
 #include "providers/operations/status/classes.h"
-#include "providers/operations/status/download_files.h"
 #include "tarix/fup_status.h"
 
 namespace mox {
@@ -74,7 +74,7 @@ Messages process_configdownload_status()
 std::string firmwareCheckError()
 {
     const std::string error = mox_flattenNewlines(firmwareFault());
-    return error.size() > 20 ? error : "";
+    return error.size() > longestEmptyFault ? error : "";
 }
 
 // Whether the daemon has not yet finished the request, so that the files may still be those of the last download. A
@@ -221,9 +221,7 @@ public:
         std::vector<MapEntry> entries;
         for (const auto& text : texts)
             entries.push_back({"message", text});
-        clearValue(*property);
-        held(*property).setType(mox_ptype_valuemap_array);
-        maps(entries);
+        valueAs(mox_ptype_valuemap_array, entries);
     }
 
     const MOX_AsyncRecord& record;
@@ -258,7 +256,7 @@ void getUpgrade(StatusGet& get)
     Messages messages;
     char text[4096] = "";
     bestEffort(qev_fwdl_sanity_warn_get(text, sizeof text));
-    if (const auto warning = mox_flattenNewlines(text); warning.size() > 10)
+    if (const auto warning = mox_flattenNewlines(text); warning.size() > longestEmptyWarning)
         messages.push_back(warning);
     const auto steps = firmwareSteps();
     if (!steps.isCounted)

@@ -1,6 +1,6 @@
 #include "platform/system/caller.h"
 #include "platform/text/base64.h"
-#include "providers/operations/status/download_files.h"
+#include "providers/operations/download_files.h"
 #include "tarix/port_config.h"
 #include "tarix/standin/fabric/zoning.h"
 #include "tarix/standin/logging/logs.h"

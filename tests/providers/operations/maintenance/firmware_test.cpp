@@ -1,7 +1,7 @@
 #include <mox/maintenance.h>
 
+#include "providers/operations/download_files.h"
 #include "providers/operations/firmware/silent_tool.h"
-#include "providers/operations/status/download_files.h"
 #include "tarix/fup_status.h"
 #include "tarix/standin/operations/progress.h"
 #include "tests/providers/operations/maintenance/maintenance_test.h"

@@ -1,4 +1,4 @@
-#include "providers/operations/status/download_files.h"
+#include "providers/operations/download_files.h"
 
 #include <mox/async.h>
 #include <mox/maintenance.h>
