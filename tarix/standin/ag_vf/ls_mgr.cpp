@@ -207,7 +207,7 @@ int ls_mgr_create_switch(int fabricId, int base, int ficon, MOX_LsStatus* status
         created.base = base;
         created.ficon = ficon;
         created.usesBaseSwitch = !base && !ficon;
-        created.config["switch.xisluse"] = created.committedConfig["switch.xisluse"] = created.usesBaseSwitch;
+        storeCommitted(created, "switch.xisluse", created.usesBaseSwitch);
         created.part<SwitchSettings>().logicalIsls = logicalIsls;
         addIpfcAddress(number);
         return 0;

@@ -5,6 +5,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/identity/accounts.h"
 #include "tarix/standin/identity/passwords.h"
+#include "tarix/standin/switch/settings.h"
 
 using namespace tarix;
 
@@ -124,7 +125,7 @@ void tarix::publishUserPolicies()
                  << ' ';
     for (auto& [number, each] : model().switches)
         if (!text.view().empty() || each.config.contains(SEC_PWD_USER_POLICIES_KEY))
-            each.config[SEC_PWD_USER_POLICIES_KEY] = each.committedConfig[SEC_PWD_USER_POLICIES_KEY] = text.str();
+            storeCommitted(each, SEC_PWD_USER_POLICIES_KEY, text.str());
 }
 
 char* secPwdCfgErrMsg(int code, char* text, int size)
