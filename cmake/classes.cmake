@@ -11,7 +11,7 @@ endif()
 
 set(definitions)
 foreach(layer core rest_examples providers)
-  file(GLOB_RECURSE found RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS ${layer}/*.def)
+  file(GLOB_RECURSE found RELATIVE ${PROJECT_SOURCE_DIR} CONFIGURE_DEPENDS ${layer}/*.def)
   list(APPEND definitions ${found})
 endforeach()
 
@@ -31,6 +31,6 @@ add_custom_command(
   OUTPUT ${headers} ${CLASS_SOURCES}
   COMMAND classgen ${GENERATED} ${definitions}
   DEPENDS classgen ${definitions}
-  WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+  WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}
   COMMENT "Generating the class metadata")
-add_custom_target(metadata DEPENDS ${headers})
+add_custom_target(mox_metadata DEPENDS ${headers})

@@ -1,4 +1,7 @@
 # What an installation decides when it builds the library. The values become C string literals.
+#
+# Every switch has these defaults, so a password among them protects nothing. An installation sets its own:
+# cmake -B build -DMOX_UPLOAD_PASSWORD=... -DMOX_SNMP_PASSWORD_1=...
 set(MOX_UPLOAD_SERVER "upload.support.example.com" CACHE STRING "Default server of the support upload")
 set(MOX_UPLOAD_USER "wyr_vq_default_user" CACHE STRING "Default user of the support upload")
 set(MOX_UPLOAD_PASSWORD "vqx_ty_mornings_chalice" CACHE STRING "Default password of the support upload, up to 31 characters")

@@ -36,8 +36,8 @@ Hands request documents, XML or JSON, to the library and prints the replies. Res
   --flags N      the session's flags (MOX_SessionFlag) for all documents; by default 0x100 for REST, 0 for plain XML
   --help         shows this text
 
-Async requests go to the daemon, in the name of an administrator; MOX_ROOT has to be the folder that it named when
-it started.
+Async requests go to the daemon moxd, in the name of an administrator. MOX_ROOT has to be the folder that it named
+when it started, and --preset the one that it was started with.
 
 Exits with 0 when every result is 0, 1 when one is not, 2 when the arguments are wrong. The result of a plain XML
 document says only whether it ran: its reply may still hold errors.

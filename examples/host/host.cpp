@@ -20,11 +20,11 @@ void check(const MOX_Result& result)
         throw std::runtime_error(result.text);
 }
 
-// Prepares the session for request documents of a user who has this role everywhere. On a switch, the switch OS tells a
-// user's roles when he logs in.
+// Prepares the session for request documents of a user who has this role everywhere. On a switch, the switch OS tells
+// the roles of users when they log in.
 void actFor(MOX_Session& session, int32_t role)
 {
-    session.flags = MOX_SESSION_JSON; // the library checks his rights; with MOX_SESSION_REST it would leave that to us
+    session.flags = MOX_SESSION_JSON; // the library checks the rights; with MOX_SESSION_REST it would leave that to us
     std::fill(std::begin(session.roleTable), std::end(session.roleTable), MOX_NO_ROLE);
     std::fill_n(session.roleTable, 129, role); // fabrics 1 to 128; 0 counts without virtual fabrics
     session.roleTable[MOX_CHASSIS_ENTRY] = role;

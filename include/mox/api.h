@@ -1,5 +1,5 @@
-// All of the interface but the management classes, for a program that uses few of them: each family
-// has its header in mox/classes/.
+// Sessions, objects and their operations, and request documents: for a program that uses few management classes. Each
+// family of classes has its header in mox/classes/. <mox/mox.h> has them all, and the functions of single families.
 #pragma once
 
 #include <mox/result.h>

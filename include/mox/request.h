@@ -108,7 +108,7 @@ struct MOX_ResponseAttributes {
 // hands them in, every member of "class" and not only the resource that the URI names.
 //
 // In a request for several fabrics (MOX_SESSION_ALL_FABRICS), the session's roleTable says the sender's role in the
-// other fabrics. Commands that the library runs for him have the roles of this table, too.
+// other fabrics. Commands that the library runs for the sender have the roles of this table, too.
 //
 // The reply to an async request comes at once and holds an id. A request of type "async" with this "asyncId" asks for
 // its status or its result.

@@ -45,7 +45,7 @@ struct MOX_Session {
     int32_t objectCount;    // objects of the operation under way
     int32_t asyncId;        // of the request under way
     int32_t roleTable[256]; // the user's role in each fabric; entry MOX_CHASSIS_ENTRY is the chassis role. Fill it all,
-                            // with MOX_NO_ROLE where he has none: 0 is root. All 0 means that it is not filled
+                            // with MOX_NO_ROLE where they have none: 0 is root. All 0 means that it is not filled
     MOX_QueryParameter* queries;
     int32_t queryCount;    // negative when one of them is not supported
     int32_t fabricIds[16]; // by number of the logical switch (see mox_Fid2Swno): its fabric id, or 0. For
