@@ -14,11 +14,3 @@ extern "C" {
 [[nodiscard]] int cfgTransShow(int32_t* owner, int32_t* abortable); // owner 0: none is open
 
 } // extern "C"
-
-namespace tarix {
-
-// Opens a transaction, or continues the open one if it belongs to this process and REST session. Async requests have a
-// session each, so those of the same user and role count as one. 0, or -20 when another transaction is open.
-[[nodiscard]] int joinTransaction(int session = 0);
-
-} // namespace tarix

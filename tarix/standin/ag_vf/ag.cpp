@@ -8,6 +8,7 @@
 #include <cstring>
 #include <utility>
 
+#include "platform/text/words.h"
 #include "tarix/port.h"
 #include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/call.h"
@@ -149,42 +150,42 @@ void describeAttachment(AgNPortInfo& info)
     snprintf(info.attachedSwitchAddress, sizeof info.attachedSwitchAddress, "198.51.100.%d", domain);
 }
 
-constexpr std::pair<int, const char*> texts[] = {
-    {AG_STATICALLY_MAPPED, "F_Port is statically mapped to the N_Port"},
-    {AG_EDIT_OF_NO_GROUP, "Port group to change does not exist"},
-    {AG_EDIT_REFUSED, "N_Ports cannot be added to the port group"},
-    {AG_PREFERRED_IS_PRIMARY, "Preferred N_Port cannot be the primary N_Port"},
-    {AG_PREFERRED_WITHOUT_PRIMARY, "F_Port has no primary N_Port"},
-    {AG_PREFERRED_IN_OTHER_GROUP, "Primary and preferred N_Port are in different port groups"},
-    {AG_PREFERRED_WHILE_BALANCING, "Preferred N_Ports and load balancing exclude each other"},
-    {AG_DEFAULT_GROUP, "Not allowed for the default port group"},
-    {AG_GROUPING_DISABLED, "Port grouping policy is not enabled"},
-    {AG_NO_SUCH_GROUP, "Port group does not exist"},
-    {AG_INVALID_GROUP_ID, "Invalid port group ID"},
-    {AG_NOT_MAPPED, "F_Port is not mapped to the N_Port"},
-    {AG_MAPPED_ELSEWHERE, "F_Port is mapped to another N_Port"},
-    {AG_UNMAPPING_STATIC, "Mapping of the F_Port is static"},
-    {AG_GROUP_EXISTS, "Port group exists already"},
-    {AG_INVALID_PORT_LIST, "Invalid port list"},
-    {AG_NOT_BALANCING, "Load balancing is not enabled for the port group"},
-    {AG_ALREADY_MAPPED, "F_Port is mapped already"},
-    {AG_NOT_AN_F_PORT, "Port is not an F_Port"},
-    {AG_NO_PORT_CONFIGURATION, "Port configuration cannot be read"},
-    {AG_NOT_AN_N_PORT, "Port is not an N_Port"},
-    {AG_N_PORT_GROUPED, "N_Port belongs to a port group already"},
-    {AG_NOT_IN_GROUP, "Port does not belong to the port group"},
-    {AG_GROUP_UNKNOWN, "Port group of the N_Port cannot be read"},
-    {AG_N_PORT_TRUNKED, "N_Port is trunked"},
-    {AG_BALANCING_NOT_APPLICABLE, "Auto policy is not enabled"},
-    {AG_PREFERRED_OF_STATIC, "Statically mapped F_Port cannot have a preferred N_Port"},
-    {AG_TOO_MANY_N_PORTS, "Too many N_Ports"},
-    {AG_F_PORT_GROUPED, "F_Port belongs to a port group already"},
-    {AG_NOTHING_MAPPED, "No F_Ports are mapped to the N_Port"},
-    {AG_NO_N_PORT_CONFIGURATION, "N_Port configuration cannot be read"},
-    {AG_N_PORTS_MISSING, "A new port group needs N_Ports"},
-    {AG_NAME_OF_EXISTING_GROUP, "Port group exists and has a name"},
-    {AG_MODE_OF_EXISTING_GROUP, "Port group exists and has its modes"},
-    {AG_DEFAULT_GROUP_FIXED, "Name and N_Ports of the default port group cannot be changed"},
+constexpr mox::Word<> texts[] = {
+    {"F_Port is statically mapped to the N_Port", AG_STATICALLY_MAPPED},
+    {"Port group to change does not exist", AG_EDIT_OF_NO_GROUP},
+    {"N_Ports cannot be added to the port group", AG_EDIT_REFUSED},
+    {"Preferred N_Port cannot be the primary N_Port", AG_PREFERRED_IS_PRIMARY},
+    {"F_Port has no primary N_Port", AG_PREFERRED_WITHOUT_PRIMARY},
+    {"Primary and preferred N_Port are in different port groups", AG_PREFERRED_IN_OTHER_GROUP},
+    {"Preferred N_Ports and load balancing exclude each other", AG_PREFERRED_WHILE_BALANCING},
+    {"Not allowed for the default port group", AG_DEFAULT_GROUP},
+    {"Port grouping policy is not enabled", AG_GROUPING_DISABLED},
+    {"Port group does not exist", AG_NO_SUCH_GROUP},
+    {"Invalid port group ID", AG_INVALID_GROUP_ID},
+    {"F_Port is not mapped to the N_Port", AG_NOT_MAPPED},
+    {"F_Port is mapped to another N_Port", AG_MAPPED_ELSEWHERE},
+    {"Mapping of the F_Port is static", AG_UNMAPPING_STATIC},
+    {"Port group exists already", AG_GROUP_EXISTS},
+    {"Invalid port list", AG_INVALID_PORT_LIST},
+    {"Load balancing is not enabled for the port group", AG_NOT_BALANCING},
+    {"F_Port is mapped already", AG_ALREADY_MAPPED},
+    {"Port is not an F_Port", AG_NOT_AN_F_PORT},
+    {"Port configuration cannot be read", AG_NO_PORT_CONFIGURATION},
+    {"Port is not an N_Port", AG_NOT_AN_N_PORT},
+    {"N_Port belongs to a port group already", AG_N_PORT_GROUPED},
+    {"Port does not belong to the port group", AG_NOT_IN_GROUP},
+    {"Port group of the N_Port cannot be read", AG_GROUP_UNKNOWN},
+    {"N_Port is trunked", AG_N_PORT_TRUNKED},
+    {"Auto policy is not enabled", AG_BALANCING_NOT_APPLICABLE},
+    {"Statically mapped F_Port cannot have a preferred N_Port", AG_PREFERRED_OF_STATIC},
+    {"Too many N_Ports", AG_TOO_MANY_N_PORTS},
+    {"F_Port belongs to a port group already", AG_F_PORT_GROUPED},
+    {"No F_Ports are mapped to the N_Port", AG_NOTHING_MAPPED},
+    {"N_Port configuration cannot be read", AG_NO_N_PORT_CONFIGURATION},
+    {"A new port group needs N_Ports", AG_N_PORTS_MISSING},
+    {"Port group exists and has a name", AG_NAME_OF_EXISTING_GROUP},
+    {"Port group exists and has its modes", AG_MODE_OF_EXISTING_GROUP},
+    {"Name and N_Ports of the default port group cannot be changed", AG_DEFAULT_GROUP_FIXED},
 };
 
 } // namespace
@@ -289,9 +290,8 @@ void tarix::append(AgPortList& list, int port)
 void ag_errto_string(int, int code, char* text, int size)
 {
     const Call call(__func__);
-    const auto known = std::ranges::find(texts, code, &std::pair<int, const char*>::first);
-    if (known != std::end(texts))
-        snprintf(text, size, "%s", known->second);
+    if (const char* known = mox::wordOfValue(texts, code))
+        snprintf(text, size, "%s", known);
     else
         snprintf(text, size, "The Access Gateway service refused the change (%d)", code);
 }

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "platform/text/words.h"
 #include "tarix/msag.h"
 #include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/call.h"
@@ -289,22 +290,15 @@ int aglib_wwn_rebalance_pg(int group)
 const char* aglib_wwn_err_str(int code)
 {
     const Call call(__func__);
-    switch (code) {
-    case AG_WWN_OK:
-        return "Success";
-    case AG_WWN_NO_MAPPING:
-        return "WWN has no mapping";
-    case AG_WWN_NOT_AN_N_PORT:
-        return "Port is not an N_Port";
-    case AG_WWN_NO_SUCH_GROUP:
-        return "Port group does not exist";
-    case AG_WWN_SAME_N_PORT:
-        return "N_Port and failover N_Port are the same";
-    case AG_WWN_AUTO_POLICY:
-        return "Not allowed while the auto policy is enabled";
-    default:
-        return "Operation failed";
-    }
+    constexpr mox::Word<> texts[] = {
+        {"Success", AG_WWN_OK},
+        {"WWN has no mapping", AG_WWN_NO_MAPPING},
+        {"Port is not an N_Port", AG_WWN_NOT_AN_N_PORT},
+        {"Port group does not exist", AG_WWN_NO_SUCH_GROUP},
+        {"N_Port and failover N_Port are the same", AG_WWN_SAME_N_PORT},
+        {"Not allowed while the auto policy is enabled", AG_WWN_AUTO_POLICY},
+    };
+    return mox::wordOfValue(texts, code, "Operation failed");
 }
 
 int msag_get_gaginfo(MsGatewayList** list, int selector)

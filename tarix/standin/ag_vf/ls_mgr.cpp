@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "platform/text/words.h"
 #include "tarix/ls.h"
 #include "tarix/slots.h"
 #include "tarix/standin/call.h"
@@ -30,25 +31,24 @@ enum Code {
     TrunkedFPort = -19,
 };
 
-constexpr std::pair<int, const char*> texts[] = {
-    {LS_NO_SUCH_SWITCH, "The logical switch does not exist."},
-    {InvalidFabricId, "The fabric ID must be 1 to 128."},
-    {FabricIdInUse, "The fabric ID is in use."},
-    {TooManySwitches, "No more logical switches can be created."},
-    {BaseAndFicon, "A base switch cannot be a FICON switch."},
-    {DefaultSwitch, "Not allowed for the default switch."},
-    {HasPorts, "The logical switch still has ports."},
-    {StillEnabled, "The logical switch must be disabled."},
-    {NoSuchPort, "The port does not exist."},
-    {ExPort, "An EX_Port cannot leave the base switch."},
-    {TrunkedFPort, "A port of an F_Port trunk cannot be moved."},
-    {LS_FICON_ALREADY, "The logical switch is a FICON switch already."},
+constexpr mox::Word<> texts[] = {
+    {"The logical switch does not exist.", LS_NO_SUCH_SWITCH},
+    {"The fabric ID must be 1 to 128.", InvalidFabricId},
+    {"The fabric ID is in use.", FabricIdInUse},
+    {"No more logical switches can be created.", TooManySwitches},
+    {"A base switch cannot be a FICON switch.", BaseAndFicon},
+    {"Not allowed for the default switch.", DefaultSwitch},
+    {"The logical switch still has ports.", HasPorts},
+    {"The logical switch must be disabled.", StillEnabled},
+    {"The port does not exist.", NoSuchPort},
+    {"An EX_Port cannot leave the base switch.", ExPort},
+    {"A port of an F_Port trunk cannot be moved.", TrunkedFPort},
+    {"The logical switch is a FICON switch already.", LS_FICON_ALREADY},
 };
 
 const char* textOf(int code)
 {
-    const auto known = std::ranges::find(texts, code, &std::pair<int, const char*>::first);
-    return known != std::end(texts) ? known->second : "The logical-switch manager has failed.";
+    return mox::wordOfValue(texts, code, "The logical-switch manager has failed.");
 }
 
 // Runs a change or the check of one. The status tells why it was refused.
@@ -207,7 +207,7 @@ int ls_mgr_create_switch(int fabricId, int base, int ficon, MOX_LsStatus* status
         created.base = base;
         created.ficon = ficon;
         created.usesBaseSwitch = !base && !ficon;
-        created.config["switch.xisluse"] = created.committedConfig["switch.xisluse"] = created.usesBaseSwitch;
+        storeCommitted(created, "switch.xisluse", created.usesBaseSwitch);
         created.part<SwitchSettings>().logicalIsls = logicalIsls;
         addIpfcAddress(number);
         return 0;

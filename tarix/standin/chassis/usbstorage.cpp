@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cctype>
 
+#include "platform/text/words.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/settings.h"
 #include "tarix/standin/presets.h"
@@ -45,22 +46,15 @@ int usbstorage_disable()
 
 const char* usbstorage_err_string(int code)
 {
-    switch (code) {
-    case notPlugged:
-        return "No USB device is plugged in";
-    case notEnabled:
-        return "The USB device is not enabled";
-    case usbFolderUnreadable:
-        return "The directory cannot be opened";
-    case usbEntryNotFound:
-        return "There is no such file or directory";
-    case usbEntryNotRemoved:
-        return "The file or directory cannot be removed";
-    case usbEntryProtected:
-        return "The switch needs this directory";
-    default:
-        return "The USB device has failed";
-    }
+    constexpr mox::Word<> texts[] = {
+        {"No USB device is plugged in", notPlugged},
+        {"The USB device is not enabled", notEnabled},
+        {"The directory cannot be opened", usbFolderUnreadable},
+        {"There is no such file or directory", usbEntryNotFound},
+        {"The file or directory cannot be removed", usbEntryNotRemoved},
+        {"The switch needs this directory", usbEntryProtected},
+    };
+    return mox::wordOfValue(texts, code, "The USB device has failed");
 }
 
 int usbstorage_init(const char* type, char folder[usbPathSize])

@@ -10,7 +10,6 @@
 #include "tarix/port.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/fabric/zoning.h"
-#include "tarix/zone_transaction.h"
 #include "tarix/zoning.h"
 
 using namespace tarix;

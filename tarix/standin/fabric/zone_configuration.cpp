@@ -1,5 +1,6 @@
 #include <cstring>
 
+#include "platform/text/words.h"
 #include "tarix/ad.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/fabric/zoning.h"
@@ -10,23 +11,19 @@ using namespace tarix;
 
 namespace {
 
-struct ErrorText {
-    int code;
-    const char* text;
-};
-constexpr ErrorText errorTexts[] = {
-    {ZONING_SAME_MEMBERS, "The object has these members already"},
-    {-20, "Another transaction is in progress"},
-    {-21, "No transaction is open"},
-    {-22, "The transaction cannot be aborted"},
-    {ZONING_CHANGED, "The zoning has changed since its checksum was read"},
-    {ZONING_NOT_FOUND, "There is no such object"},
-    {ZONING_BAD_NAME, "The name is not valid"},
-    {ZONING_BAD_MEMBER, "A member is not valid or not defined"},
-    {ZONING_NO_PRINCIPAL, "A peer zone needs a principal member"},
-    {ZONING_OTHER_TYPE, "The name belongs to an object of another type"},
-    {ZONING_NAME_EXISTS, "The name is in use"},
-    {AD_NOT_AVAILABLE, "There are no Admin Domains while virtual fabrics are on"},
+constexpr mox::Word<> errorTexts[] = {
+    {"The object has these members already", ZONING_SAME_MEMBERS},
+    {"Another transaction is in progress", -20},
+    {"No transaction is open", -21},
+    {"The transaction cannot be aborted", -22},
+    {"The zoning has changed since its checksum was read", ZONING_CHANGED},
+    {"There is no such object", ZONING_NOT_FOUND},
+    {"The name is not valid", ZONING_BAD_NAME},
+    {"A member is not valid or not defined", ZONING_BAD_MEMBER},
+    {"A peer zone needs a principal member", ZONING_NO_PRINCIPAL},
+    {"The name belongs to an object of another type", ZONING_OTHER_TYPE},
+    {"The name is in use", ZONING_NAME_EXISTS},
+    {"There are no Admin Domains while virtual fabrics are on", AD_NOT_AVAILABLE},
 };
 
 Zoning& zoning()
@@ -44,10 +41,7 @@ int answer(int code, int32_t* status)
 
 const char* zn_strError(int code)
 {
-    for (const auto& row : errorTexts)
-        if (row.code == code)
-            return row.text;
-    return nullptr;
+    return mox::wordOfValue(errorTexts, code);
 }
 
 int cfgClear(int32_t* status)

@@ -3,22 +3,19 @@
 
 #include <cstdio>
 
+#include "platform/text/words.h"
 #include "tarix/standin/fcr/service.h"
 
 using namespace tarix;
 
 namespace {
 
-struct ErrorText {
-    int code;
-    const char* text;
-};
-constexpr ErrorText errorTexts[] = {
-    {ISW_NOT_RUNNING, "The FC router service is not running"},
-    {ISW_NO_MEMORY, "The FC router service has no memory left"},
-    {-13, "The FC router service refuses the arguments"},
-    {ISW_BUSY, "The FC router service is busy"},
-    {ISW_BAD_ARGUMENT, "The FC router service does not know this value"},
+constexpr mox::Word<> errorTexts[] = {
+    {"The FC router service is not running", ISW_NOT_RUNNING},
+    {"The FC router service has no memory left", ISW_NO_MEMORY},
+    {"The FC router service refuses the arguments", -13},
+    {"The FC router service is busy", ISW_BUSY},
+    {"The FC router service does not know this value", ISW_BAD_ARGUMENT},
 };
 
 } // namespace
@@ -52,9 +49,8 @@ int isw_get_err_string(int code, char* text, int size)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    for (const auto& row : errorTexts)
-        if (row.code == code)
-            return snprintf(text, size, "%s", row.text);
+    if (const char* known = mox::wordOfValue(errorTexts, code))
+        return snprintf(text, size, "%s", known);
     return snprintf(text, size, "FC router error %d", code);
 }
 

@@ -12,6 +12,7 @@
 
 #include <unistd.h>
 
+#include "platform/text/words.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/identity/accounts.h"
 #include "tarix/standin/identity/passwords.h"
@@ -30,23 +31,20 @@ constexpr struct {
     uint8_t bit;
 } systemAccounts[] = {{"root", 0x80}, {"admin", 0x20}, {"user", 0x10}, {"maintenance", 0x01}};
 
-constexpr struct {
-    int code;
-    const char* text;
-} messages[] = {
-    {SEC_ACCT_UNKNOWN, "The account does not exist"},
-    {SEC_ACCT_NO_SUCH_ROLE, "The role does not exist"},
-    {SEC_ACCT_BAD_NAME, "The account name is not valid"},
-    {SEC_ACCT_EXISTS, "The account already exists"},
-    {SEC_ACCT_OF_SYSTEM, "The account belongs to the system"},
-    {SEC_ACCT_HOME_NOT_LISTED, "The account has no role in its home fabric"},
-    {SEC_ACCT_BAD_FABRIC_LIST, "The list of fabric ids is not valid"},
-    {SEC_ACCT_BAD_FABRIC, "The fabric id is not valid"},
-    {SEC_ACCT_NO_FABRIC_LEFT, "The account would have no role in any fabric"},
-    {SEC_ACCT_NOT_PERMITTED, "The caller may not do this to the account"},
-    {SEC_ACCT_ROLE_NOT_HELD, "The account does not have that role in the fabric"},
-    {SEC_ACCT_NO_SUCH_CHASSIS_ROLE, "The chassis role does not exist"},
-    {SEC_ACCT_FABRIC_TWICE, "A fabric id is listed twice"},
+constexpr mox::Word<> messages[] = {
+    {"The account does not exist", SEC_ACCT_UNKNOWN},
+    {"The role does not exist", SEC_ACCT_NO_SUCH_ROLE},
+    {"The account name is not valid", SEC_ACCT_BAD_NAME},
+    {"The account already exists", SEC_ACCT_EXISTS},
+    {"The account belongs to the system", SEC_ACCT_OF_SYSTEM},
+    {"The account has no role in its home fabric", SEC_ACCT_HOME_NOT_LISTED},
+    {"The list of fabric ids is not valid", SEC_ACCT_BAD_FABRIC_LIST},
+    {"The fabric id is not valid", SEC_ACCT_BAD_FABRIC},
+    {"The account would have no role in any fabric", SEC_ACCT_NO_FABRIC_LEFT},
+    {"The caller may not do this to the account", SEC_ACCT_NOT_PERMITTED},
+    {"The account does not have that role in the fabric", SEC_ACCT_ROLE_NOT_HELD},
+    {"The chassis role does not exist", SEC_ACCT_NO_SUCH_CHASSIS_ROLE},
+    {"A fabric id is listed twice", SEC_ACCT_FABRIC_TWICE},
 };
 
 Account* findAccount(const char* name)
@@ -170,10 +168,7 @@ int Account::home() const
 const char* secAcctErrMsgMap(int code, int)
 {
     const Call call(__func__);
-    for (const auto& message : messages)
-        if (message.code == code)
-            return message.text;
-    return "The account library has failed";
+    return mox::wordOfValue(messages, code, "The account library has failed");
 }
 
 int secAcctGet(const char* name, SecAcctRecord** out, int* count, int vfMode)

@@ -2,6 +2,7 @@
 #include <cstring>
 #include <sstream>
 
+#include "platform/text/words.h"
 #include "tarix/security.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/identity/accounts.h"
@@ -122,18 +123,13 @@ int secLdapUnmapRole(const char* ldapRole)
 
 const char* secLdapRoleMapErrCodeToMsgFunc(int code)
 {
-    switch (code) {
-    case badRole:
-        return "The switch role does not exist";
-    case badFabrics:
-        return "The list of fabric ids is not valid";
-    case LDAP_ROLE_UNKNOWN:
-        return "The LDAP role is not mapped";
-    case LDAP_ROLE_MAP_EMPTY:
-        return "No LDAP role is mapped";
-    default:
-        return "The role map cannot be used";
-    }
+    constexpr mox::Word<> texts[] = {
+        {"The switch role does not exist", badRole},
+        {"The list of fabric ids is not valid", badFabrics},
+        {"The LDAP role is not mapped", LDAP_ROLE_UNKNOWN},
+        {"No LDAP role is mapped", LDAP_ROLE_MAP_EMPTY},
+    };
+    return mox::wordOfValue(texts, code, "The role map cannot be used");
 }
 
 int getgroupgid(const char* role)

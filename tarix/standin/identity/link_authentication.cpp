@@ -10,6 +10,7 @@
 #include "tarix/standin/files.h"
 #include "tarix/port_config.h"
 #include "tarix/standin/presets.h"
+#include "tarix/standin/switch/settings.h"
 #include "tarix/switch.h"
 
 using namespace tarix;
@@ -27,7 +28,7 @@ enum Code : int {
 
 LinkAuthentication& current()
 {
-    return (currentSwitch() ? *currentSwitch() : model().switches.begin()->second).part<LinkAuthentication>();
+    return servedSwitch().part<LinkAuthentication>();
 }
 
 // ---- Settings

@@ -2,9 +2,11 @@
 #include <cstring>
 #include <sstream>
 
+#include "platform/text/words.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/identity/accounts.h"
 #include "tarix/standin/identity/passwords.h"
+#include "tarix/standin/switch/settings.h"
 
 using namespace tarix;
 
@@ -12,16 +14,13 @@ namespace {
 
 enum Code : int { outOfRange = -3, tooManyCharacters = -4, badAges = -5 };
 
-constexpr struct {
-    int code;
-    const char* text;
-} messages[] = {
-    {outOfRange, "A value of the password policy is out of range"},
-    {tooManyCharacters, "The required characters exceed the minimum length"},
-    {badAges, "The minimum age and the warning must not exceed the maximum age"},
-    {SEC_PWD_NO_ACCOUNT, "The account does not exist"},
-    {SEC_PWD_NO_USER_POLICY, "The account has no password policy of its own"},
-    {SEC_PWD_BAD_HASH, "The hash type is not valid"},
+constexpr mox::Word<> messages[] = {
+    {"A value of the password policy is out of range", outOfRange},
+    {"The required characters exceed the minimum length", tooManyCharacters},
+    {"The minimum age and the warning must not exceed the maximum age", badAges},
+    {"The account does not exist", SEC_PWD_NO_ACCOUNT},
+    {"The account has no password policy of its own", SEC_PWD_NO_USER_POLICY},
+    {"The hash type is not valid", SEC_PWD_BAD_HASH},
 };
 
 constexpr int32_t mostDays = 999;
@@ -124,13 +123,12 @@ void tarix::publishUserPolicies()
                  << ' ';
     for (auto& [number, each] : model().switches)
         if (!text.view().empty() || each.config.contains(SEC_PWD_USER_POLICIES_KEY))
-            each.config[SEC_PWD_USER_POLICIES_KEY] = each.committedConfig[SEC_PWD_USER_POLICIES_KEY] = text.str();
+            storeCommitted(each, SEC_PWD_USER_POLICIES_KEY, text.str());
 }
 
 char* secPwdCfgErrMsg(int code, char* text, int size)
 {
-    const auto message = std::ranges::find_if(messages, [&](const auto& each) { return each.code == code; });
-    snprintf(text, size, "%s\n", message != std::end(messages) ? message->text : "The password policy cannot be used");
+    snprintf(text, size, "%s\n", mox::wordOfValue(messages, code, "The password policy cannot be used"));
     return text;
 }
 

@@ -10,6 +10,7 @@
 #include <openssl/crypto.h>
 #include <regex.h>
 
+#include "platform/text/words.h"
 #include "tarix/security.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/commands.h"
@@ -54,20 +55,14 @@ enum Fault : int { tooShort = -5, tooFewKinds = -6, repeated = -7, inSequence = 
 
 const char* textOf(int code)
 {
-    switch (code) {
-    case tooShort:
-        return "The password is too short";
-    case tooFewKinds:
-        return "The password lacks the required letters, digits or special characters";
-    case repeated:
-        return "The password repeats a character too often";
-    case inSequence:
-        return "The password has too many characters in sequence";
-    case holdsName:
-        return "The password holds the name of the account";
-    default:
-        return "The password is not accepted";
-    }
+    constexpr mox::Word<> texts[] = {
+        {"The password is too short", tooShort},
+        {"The password lacks the required letters, digits or special characters", tooFewKinds},
+        {"The password repeats a character too often", repeated},
+        {"The password has too many characters in sequence", inSequence},
+        {"The password holds the name of the account", holdsName},
+    };
+    return mox::wordOfValue(texts, code, "The password is not accepted");
 }
 
 struct Rule {

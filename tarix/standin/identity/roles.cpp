@@ -3,6 +3,7 @@
 
 #include <cstring>
 
+#include "platform/text/words.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/identity/login.h"
 #include "tarix/standin/identity/rbac_classes.h"
@@ -13,22 +14,19 @@ namespace {
 
 enum Code : int { badName = -3, unknown = -5, ofSystem = -6, inUse = -7, tooMany = -9 };
 
-constexpr struct {
-    int code;
-    const char* text;
-} messages[] = {
-    {RBAC_BAD_PERMISSION, "The permission is not valid"},
-    {badName, "A role name has 4 to 16 lower-case letters and digits"},
-    {RBAC_ROLE_EXISTS, "The role already exists"},
-    {unknown, "The role does not exist"},
-    {ofSystem, "The role belongs to the system"},
-    {inUse, "The role is in use"},
-    {RBAC_NO_CHANGE, "The role has these settings already"},
-    {tooMany, "No more roles can be defined"},
-    {RBAC_BAD_CLASS, "The RBAC class does not exist"},
-    {RBAC_BAD_COMMAND, "The command does not exist"},
-    {RBAC_DESCRIPTION_TOO_LONG, "The description is too long"},
-    {RBAC_BAD_DESCRIPTION, "The description has an invalid character"},
+constexpr mox::Word<> messages[] = {
+    {"The permission is not valid", RBAC_BAD_PERMISSION},
+    {"A role name has 4 to 16 lower-case letters and digits", badName},
+    {"The role already exists", RBAC_ROLE_EXISTS},
+    {"The role does not exist", unknown},
+    {"The role belongs to the system", ofSystem},
+    {"The role is in use", inUse},
+    {"The role has these settings already", RBAC_NO_CHANGE},
+    {"No more roles can be defined", tooMany},
+    {"The RBAC class does not exist", RBAC_BAD_CLASS},
+    {"The command does not exist", RBAC_BAD_COMMAND},
+    {"The description is too long", RBAC_DESCRIPTION_TOO_LONG},
+    {"The description has an invalid character", RBAC_BAD_DESCRIPTION},
 };
 
 constexpr size_t mostRoles = 160;
@@ -149,8 +147,7 @@ bool isInUse(const std::string& name)
 
 void drbac_err_returnString(int code, char text[RBAC_MESSAGE_SIZE])
 {
-    const auto message = std::ranges::find_if(messages, [&](const auto& each) { return each.code == code; });
-    strcpy(text, message != std::end(messages) ? message->text : "The RBAC library has failed");
+    strcpy(text, mox::wordOfValue(messages, code, "The RBAC library has failed"));
 }
 
 int drbac_role_get(const char* name, int selection, RbacRole** out, int* count)

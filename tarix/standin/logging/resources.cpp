@@ -14,6 +14,7 @@
 
 #include "tarix/resources.h"
 #include "tarix/standin/call.h"
+#include "tarix/standin/switch/settings.h"
 
 using namespace tarix;
 
@@ -167,10 +168,8 @@ int update_aliveperiod(int hours)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    for (auto& [number, logicalSwitch] : model().switches) {
-        logicalSwitch.config[alivePeriodKey] = hours;
-        logicalSwitch.committedConfig[alivePeriodKey] = hours;
-    }
+    for (auto& [number, logicalSwitch] : model().switches)
+        storeCommitted(logicalSwitch, alivePeriodKey, hours);
     return 0;
 }
 

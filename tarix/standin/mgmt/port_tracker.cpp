@@ -14,6 +14,7 @@
 #include "tarix/standin/daemons.h"
 #include "tarix/standin/mgmt/isc.h"
 #include "tarix/standin/presets.h"
+#include "tarix/standin/switch/settings.h"
 
 using namespace tarix;
 
@@ -27,7 +28,7 @@ PortTracker& tracker()
 void store(const char* key, int32_t value)
 {
     for (auto& [number, one] : model().switches)
-        one.config[key] = one.committedConfig[key] = value;
+        storeCommitted(one, key, value);
 }
 
 std::string recordOf(const TrackedConnection& connection)

@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "platform/text/comma_lists.h"
+#include "platform/text/words.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/mgmt/time_service.h"
 #include "tarix/standin/presets.h"
@@ -20,17 +21,17 @@ namespace {
 enum : int { BAD_SERVER = -1, UNKNOWN_SERVER = -30, UNKNOWN_KEY = -31, KEY_EXISTS = -32, KEY_IN_USE = -33 };
 enum : int { BAD_KEY_TYPE = -35, BAD_SECRET = -36, TOO_MANY_KEYS = -37 };
 
-constexpr std::pair<int, const char*> messages[] = {
-    {BAD_SERVER, "Invalid clock server"},
-    {UNKNOWN_SERVER, "Clock server is not configured"},
-    {UNKNOWN_KEY, "Key index does not exist"},
-    {KEY_EXISTS, "Key index already exists"},
-    {KEY_IN_USE, "Key is in use by a clock server"},
-    {TS_BAD_KEY_INDEX, "Key index must be between 1 and 65535"},
-    {BAD_KEY_TYPE, "Invalid key type"},
-    {BAD_SECRET, "Invalid key"},
-    {TOO_MANY_KEYS, "Key table is full"},
-    {TS_KEY_INCOMPLETE, "Key type and key are required"},
+constexpr mox::Word<> messages[] = {
+    {"Invalid clock server", BAD_SERVER},
+    {"Clock server is not configured", UNKNOWN_SERVER},
+    {"Key index does not exist", UNKNOWN_KEY},
+    {"Key index already exists", KEY_EXISTS},
+    {"Key is in use by a clock server", KEY_IN_USE},
+    {"Key index must be between 1 and 65535", TS_BAD_KEY_INDEX},
+    {"Invalid key type", BAD_KEY_TYPE},
+    {"Invalid key", BAD_SECRET},
+    {"Key table is full", TOO_MANY_KEYS},
+    {"Key type and key are required", TS_KEY_INCOMPLETE},
 };
 
 TimeService& service()
@@ -72,8 +73,7 @@ const ClassRights rights({"Zorvant_ClockServer", "Zorvant_NtpClockServer", "Zorv
 
 void tsPrintErrMessage(int code, char text[256])
 {
-    const auto* row = std::ranges::find(messages, code, [](const auto& one) { return one.first; });
-    snprintf(text, 256, "%s", row != std::end(messages) ? row->second : "Time service failure");
+    snprintf(text, 256, "%s", mox::wordOfValue(messages, code, "Time service failure"));
 }
 
 int tsGetClockServerLegacyMode(int* on)

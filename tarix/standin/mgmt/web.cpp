@@ -10,6 +10,7 @@
 #include "tarix/standin/model.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/rights.h"
+#include "tarix/standin/switch/settings.h"
 
 namespace tarix {
 namespace {
@@ -81,7 +82,7 @@ const PresetShare share(Stage::Settings, [](Preset) {
         {"http.vq.username", "dXBsb2FkZXI="},
     };
     for (const auto& [key, value] : chosen)
-        findSwitch(0)->config[key] = findSwitch(0)->committedConfig[key] = value;
+        storeCommitted(*findSwitch(0), key, value);
 
     web().sessions = {
         {"2024/05/01-13:00:00", "192.0.2.10", "admin", "rest", "5f0c1a", 128, true},

@@ -5,20 +5,23 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <sstream>
 
+#include "platform/text/comma_lists.h"
+#include "platform/text/numbers.h"
 #include "tarix/standin/call.h"
+#include "tarix/standin/switch/settings.h"
 
 namespace tarix::md {
 
+using mox::joinList;
+using mox::splitList;
 using Names = std::vector<std::string>;
 
 // Returns the state of the current logical switch.
 template <class State>
 State& here()
 {
-    const LogicalSwitch* current = currentSwitch();
-    return (current ? current : findSwitch(0))->part<State>();
+    return servedSwitch().part<State>();
 }
 
 // Runs the body of a function that returns 0 or a code.
@@ -55,6 +58,13 @@ Record* allocate(size_t count = 1)
     return static_cast<Record*>(calloc(std::max<size_t>(count, 1), sizeof(Record)));
 }
 
+template <class Record>
+int handOutAll(const std::vector<Record>& records, Record** out)
+{
+    std::ranges::copy(records, *out = allocate<Record>(records.size()));
+    return int(records.size());
+}
+
 template <size_t size>
 void put(char (&field)[size], std::string_view text)
 {
@@ -83,40 +93,16 @@ inline void removeAll(Names& names, const Names& gone)
     std::erase_if(names, [&](const auto& name) { return has(gone, name); });
 }
 
-inline Names split(const std::string& list)
-{
-    Names names;
-    std::istringstream items(list);
-    for (std::string item; std::getline(items, item, ',');)
-        if (!item.empty())
-            names.push_back(item);
-    return names;
-}
-
-inline std::string join(const Names& names)
-{
-    std::string list;
-    for (const auto& name : names)
-        list.append(list.empty() ? "" : ",").append(name);
-    return list;
-}
-
 // Whether the text has only letters, digits and "_".
 inline bool isName(std::string_view text)
 {
     return !text.empty() && std::ranges::all_of(text, [](unsigned char c) { return isalnum(c) || c == '_'; });
 }
 
-inline bool isNumberWithin(const std::string& text, long long lowest, long long highest)
+// Whether the text is a number in this range, of at most 12 digits.
+inline bool isNumberWithin(std::string_view text, uint32_t lowest, uint32_t highest)
 {
-    return !text.empty() && text.size() <= 12 && text.find_first_not_of("0123456789") == text.npos &&
-           std::stoll(text) >= lowest && std::stoll(text) <= highest;
-}
-
-inline std::string slotAndPort(int port)
-{
-    const Port& found = model().ports.at(port);
-    return std::to_string(found.slot) + '/' + std::to_string(found.portInSlot);
+    return text.size() <= 12 && mox::parseNumber<uint32_t>(text, lowest, highest);
 }
 
 bool areActions(const std::string& list);

@@ -1,3 +1,4 @@
+// Collections: named sets of members that services and threshold rules watch.
 #include "tarix/md_collections.h"
 #include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/store.h"
@@ -62,8 +63,8 @@ int collection_create(const Record* record, int32_t* status)
             return MD_BAD_NAME;
         if (record->type == 0)
             return MD_BAD_GROUP_TYPE;
-        const MonitoringCollection made{record->type,        split(record->members), record->services, false,
-                                        record->defaultRule, record->granularity,    record->realTime};
+        const MonitoringCollection made{record->type,        splitList(record->members), record->services, false,
+                                        record->defaultRule, record->granularity,        record->realTime};
         return collections().emplace(record->name, made).second ? 0 : MD_NAME_TAKEN;
     });
 }
@@ -82,7 +83,7 @@ int collection_delete(const Record* record, int32_t* status)
 int collection_config_add_member(const Record* record, int32_t* status)
 {
     return edit(__func__, record, status, [&](MonitoringCollection& collection) {
-        addAll(collection.members, split(record->members));
+        addAll(collection.members, splitList(record->members));
         return 0;
     });
 }
@@ -90,7 +91,7 @@ int collection_config_add_member(const Record* record, int32_t* status)
 int collection_config_delete_member(const Record* record, int32_t* status)
 {
     return edit(__func__, record, status, [&](MonitoringCollection& collection) -> int {
-        const Names gone = split(record->members);
+        const Names gone = splitList(record->members);
         if (!std::ranges::all_of(gone, [&](const auto& member) { return has(collection.members, member); }))
             return MD_BAD_MEMBERS;
         removeAll(collection.members, gone);
@@ -101,7 +102,7 @@ int collection_config_delete_member(const Record* record, int32_t* status)
 int collection_config_update_member(const Record* record, int32_t* status)
 {
     return edit(__func__, record, status, [&](MonitoringCollection& collection) {
-        collection.members = split(record->members);
+        collection.members = splitList(record->members);
         return 0;
     });
 }

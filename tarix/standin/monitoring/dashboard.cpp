@@ -1,3 +1,5 @@
+// The dashboard: rules that fired, congestion, history, and ports that were fenced or quarantined.
+#include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/observations.h"
@@ -44,8 +46,8 @@ std::string portNames(const std::set<int>& ports)
 {
     Names names;
     for (const int port : ports)
-        names.push_back(slotAndPort(port));
-    return join(names);
+        names.push_back(interfaceOf(model().ports.at(port)));
+    return joinList(names);
 }
 
 int listNames(const std::set<int>& ports, char** out)
@@ -181,7 +183,7 @@ int mdGetSddqData(QuarantinedPorts* out)
     return answer(__func__, [&] {
         out->count = 0;
         for (const int port : dashboard().quarantinedPorts)
-            put(out->names[out->count++], slotAndPort(port));
+            put(out->names[out->count++], interfaceOf(model().ports.at(port)));
         return 0;
     });
 }
@@ -228,7 +230,6 @@ int nsGetAllAVQDeviceFourTuples(AVQDeviceRecord** out)
             std::ranges::copy(device.nodeWwn, records.back().nodeWwn);
         }
         std::ranges::copy(dashboard().remoteQuarantined, std::back_inserter(records));
-        std::ranges::copy(records, *out = allocate<AVQDeviceRecord>(records.size()));
-        return int(records.size());
+        return handOutAll(records, out);
     });
 }

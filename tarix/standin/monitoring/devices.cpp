@@ -5,6 +5,7 @@
 #include "tarix/md_devices.h"
 #include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/daemons.h"
+#include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/events.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/fabric/zoning.h"
@@ -21,13 +22,6 @@ namespace {
 
 enum LoginState { BALANCED = 1, IMBALANCED = 2 };
 constexpr int ftcNoSuchPort = -2;
-
-template <class Record>
-int handOutAll(const std::vector<Record>& records, Record** out)
-{
-    std::ranges::copy(records, *out = allocate<Record>(records.size()));
-    return int(records.size());
-}
 
 LoginState stateOf(const std::vector<WatchedDevices::Logins>& ports)
 {
@@ -199,7 +193,7 @@ int devLoginRebalance(const char* nodeWwn)
 void getSlotPortName_r(int port, char* text, int size)
 {
     const Call call(__func__);
-    snprintf(text, size, "%s", model().ports.contains(port) ? slotAndPort(port).c_str() : "");
+    snprintf(text, size, "%s", model().ports.contains(port) ? interfaceOf(model().ports.at(port)).c_str() : "");
 }
 
 // ---- Quarantine

@@ -1,3 +1,4 @@
+// What the ports can do for flow monitoring.
 #include "tarix/flow.h"
 
 #include "tarix/port_config.h"

@@ -1,3 +1,4 @@
+// The definitions and counters of named flows, and the flows of each port.
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/observations.h"

@@ -1,6 +1,7 @@
 // Groups and their types, and paused members.
 #include <fnmatch.h>
 
+#include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/store.h"
@@ -66,7 +67,7 @@ bool isOwnPort(int port)
 std::optional<Names> portIndexes(const std::string& list)
 {
     Names indexes;
-    for (const std::string& item : split(list)) {
+    for (const std::string& item : splitList(list)) {
         const size_t slash = item.find('/');
         const std::string slot = slash == item.npos ? "0" : item.substr(0, slash);
         const std::string range = item.substr(slash + 1);
@@ -93,7 +94,7 @@ std::optional<Names> membersIn(const std::string& list, int type)
 {
     if (type == MD_PORTS || type == MD_SFPS)
         return portIndexes(list);
-    const Names members = split(list);
+    const Names members = splitList(list);
     return type != MD_FLOWS || std::ranges::all_of(members, isName) ? std::optional(members) : std::nullopt;
 }
 
@@ -134,10 +135,10 @@ int readGroup(const char* name, QMTGroupRecord& out)
         out.feature = group.feature;
         out.isModifiable = group.isModifiable;
         put(out.name, name);
-        put(out.members, join(membersOf(group)));
+        put(out.members, joinList(membersOf(group)));
         put(out.pattern, group.pattern);
-        put(out.added, join(group.added));
-        put(out.removed, join(group.removed));
+        put(out.added, joinList(group.added));
+        put(out.removed, joinList(group.removed));
         return 0;
     });
 }
@@ -154,7 +155,7 @@ int edit(const char* function, const QMTGroupRecord* record, int* status, auto&&
             MonitoringGroup changed = group;
             if (const int code = apply(changed))
                 return code;
-            if (join(membersOf(changed)).size() >= MD_MEMBER_LIST_SIZE)
+            if (joinList(membersOf(changed)).size() >= MD_MEMBER_LIST_SIZE)
                 return MD_MEMBERS_OUT_OF_RANGE;
             group = changed;
             return 0;
@@ -176,7 +177,7 @@ int addMembers(MonitoringGroup& group, const char* list)
 
 int removeMembers(MonitoringGroup& group, const char* list, bool force)
 {
-    const Names gone = membersIn(list, group.type).value_or(split(list));
+    const Names gone = membersIn(list, group.type).value_or(splitList(list));
     Names strangers = gone;
     removeAll(strangers, membersOf(group));
     if (!strangers.empty() && !force)
@@ -206,7 +207,7 @@ std::optional<std::string> groupNames(bool predefined)
     for (const auto& [name, group] : store().groups)
         if ((group.feature == PREDEFINED) == predefined)
             names.push_back(name);
-    return unlessEmpty(join(names));
+    return unlessEmpty(joinList(names));
 }
 
 int pauseOrContinue(int type, int action, const std::string& list)
@@ -359,7 +360,7 @@ int md_group_member_restore(const QMTGroupRecord* record, int* status)
 {
     return edit(__func__, record, status, [&](MonitoringGroup& group) {
         const bool all = same(record->members, "-all");
-        const Names members = split(record->members);
+        const Names members = splitList(record->members);
         for (Names* changed : {&group.added, &group.removed})
             all ? changed->clear() : removeAll(*changed, members);
         return 0;
@@ -372,7 +373,7 @@ int md_group_member_update(const QMTGroupRecord* record, int* status)
         if (*record->members && !*record->pattern) { // beside a pattern, the members are those to add
             Names others = membersOf(group);
             removeAll(others, membersIn(record->members, group.type).value_or(Names()));
-            removeMembers(group, join(others).c_str(), true);
+            removeMembers(group, joinList(others).c_str(), true);
         }
         int code = addMembers(group, record->members);
         code = code ? code : addMembers(group, record->added);
@@ -397,7 +398,7 @@ int md_convert_to_portindex(const char* members, char** out)
         const auto indexes = portIndexes(members);
         if (!indexes)
             return MD_BAD_PORT;
-        *out = strdup(join(*indexes).c_str());
+        *out = strdup(joinList(*indexes).c_str());
         return 0;
     });
 }
@@ -406,11 +407,11 @@ int md_convert_to_portindex(const char* members, char** out)
 int md_convert_to_slot(const char* members, char** out)
 {
     return answer(__func__, [&] {
-        Names items = split(members);
+        Names items = splitList(members);
         for (std::string& item : items)
             if (isNumberWithin(item, 0, fcPortLimit) && model().ports.contains(stoi(item)))
-                item = slotAndPort(stoi(item));
-        *out = strdup(join(items).c_str());
+                item = interfaceOf(model().ports.at(stoi(item)));
+        *out = strdup(joinList(items).c_str());
         return 0;
     });
 }
@@ -429,7 +430,9 @@ char* mdConfigGetGroupPauseList(int type, int* status)
 {
     return handOut(
         __func__,
-        [&] { return isTypeValidForPauseContinue(type) ? std::optional(join(store().paused[type])) : std::nullopt; },
+        [&] {
+            return isTypeValidForPauseContinue(type) ? std::optional(joinList(store().paused[type])) : std::nullopt;
+        },
         status);
 }
 

@@ -1,3 +1,4 @@
+// The health of the switch, and the latency of its ports.
 #include "tarix/md.h"
 
 #include <cstdio>

@@ -1,8 +1,10 @@
+// The traffic optimizer: its profiles, its performance groups and their flows.
 #include "tarix/standin/monitoring/optimizer.h"
 
 #include <bit>
 #include <span>
 
+#include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/observations.h"
@@ -163,7 +165,7 @@ std::vector<SampledObject> sampledPorts()
         const auto port = model().ports.find(flow.ends.sourcePort);
         if (port == model().ports.end())
             continue;
-        const auto name = std::to_string(port->second.slot) + '/' + std::to_string(port->second.portInSlot);
+        const auto name = interfaceOf(port->second);
         if (std::ranges::count(objects, name, &SampledObject::name) > 0)
             continue;
         auto& object = objects.emplace_back(SampledObject{name, {}});

@@ -1,3 +1,4 @@
+// The policies of the monitoring suite: the rules that each one has, and the one that is active.
 #include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/store.h"
 
@@ -24,7 +25,7 @@ Names rulesOf(const QMTPolicyRecord& record)
 {
     Names rules;
     if (strcmp(record.rules, MD_NO_RULES) != 0)
-        addAll(rules, split(record.rules));
+        addAll(rules, splitList(record.rules));
     return rules;
 }
 
@@ -160,8 +161,8 @@ int md_policy_get_active_rl(QMTActiveRuleLists* out)
                 group->second.members.empty())
                 unmonitored.push_back(name);
         }
-        put(out->unmonitored, join(unmonitored));
-        put(out->system, join(store().policies.at(MD_ALWAYS_ACTIVE_POLICY).rules));
+        put(out->unmonitored, joinList(unmonitored));
+        put(out->system, joinList(store().policies.at(MD_ALWAYS_ACTIVE_POLICY).rules));
         return 0;
     });
 }
@@ -170,7 +171,7 @@ char* md_get_policy_rule_list(const char* name, int)
 {
     return handOut(__func__, [&] {
         const MonitoringPolicy* policy = findPolicy(name);
-        return policy ? std::optional(join(policy->rules)) : std::nullopt;
+        return policy ? std::optional(joinList(policy->rules)) : std::nullopt;
     });
 }
 
@@ -180,7 +181,7 @@ char* md_config_get_deleted_rule_list_per_dflt_policy(const char* name, int*)
         Names deleted = predefinedPolicies()[name].rules;
         if (const MonitoringPolicy* policy = findPolicy(name))
             removeAll(deleted, policy->rules);
-        return unlessEmpty(join(deleted));
+        return unlessEmpty(joinList(deleted));
     });
 }
 
@@ -195,7 +196,7 @@ char* md_get_all_policies(int)
         Names names;
         for (const auto& [name, policy] : store().policies)
             names.push_back(name);
-        return join(names);
+        return joinList(names);
     });
 }
 

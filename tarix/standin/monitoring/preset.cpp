@@ -1,4 +1,5 @@
 // The monitoring settings of the presets, and observations of their devices.
+#include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/events.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/monitoring/calls.h"
@@ -40,7 +41,7 @@ FiredRule fired(const char* name, const char* condition, int port, MdValue value
     put(rule.name, name);
     put(rule.condition, condition);
     rule.objects[0] = {keyOfPort(port), value};
-    put(rule.objects[0].name, "F-Port " + slotAndPort(port));
+    put(rule.objects[0].name, "F-Port " + interfaceOf(model().ports.at(port)));
     return rule;
 }
 

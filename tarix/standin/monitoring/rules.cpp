@@ -1,3 +1,4 @@
+// The rules of the monitoring suite, and the checks that a new or changed one has to pass.
 #include "tarix/md_systems.h"
 #include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/store.h"
@@ -224,7 +225,7 @@ char* md_get_all_rule_list(int kind)
         for (const auto& [name, rule] : store().rules)
             if (int(rule.kind) == kind)
                 names.push_back(name);
-        return join(names);
+        return joinList(names);
     });
 }
 

@@ -1,3 +1,4 @@
+// The settings of the monitoring suite for the whole switch: actions, mails, quiet time and notifications.
 #include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/store.h"
 
@@ -43,7 +44,7 @@ void storeMailField(std::string& stored, const char* given)
 
 bool md::areActions(const std::string& list)
 {
-    return same(list, "NONE") || std::ranges::all_of(split(list), [](const auto& word) {
+    return same(list, "NONE") || std::ranges::all_of(splitList(list), [](const auto& word) {
                return std::ranges::any_of(actions, [&](const MdAction& action) { return same(action.word, word); });
            });
 }
@@ -77,7 +78,7 @@ void mdGetActionsString(uint32_t bits, char* text, int size)
     for (const MdAction& action : actions)
         if (action.bit != -1 && bits & action.bit)
             words.push_back(action.word);
-    snprintf(text, size, "%s", join(words).c_str());
+    snprintf(text, size, "%s", joinList(words).c_str());
 }
 
 int md_config_get_supported_actions(uint32_t* bits, int* status)
@@ -117,7 +118,7 @@ char* md_config_get_from_address(int* status)
 int validateEmailAddress(const char* addresses, int most)
 {
     return answer(__func__, [&]() -> int {
-        const Names listed = split(addresses);
+        const Names listed = splitList(addresses);
         if (std::ssize(listed) > most)
             return MD_RECIPIENTS_TOO_LONG;
         const auto isAddress = [](const std::string& address) {

@@ -1,3 +1,4 @@
+// The monitoring systems, with the time bases, operators and actions that their rules can have.
 #include "tarix/md_policies.h"
 #include "tarix/md_systems.h"
 #include "tarix/standin/monitoring/calls.h"

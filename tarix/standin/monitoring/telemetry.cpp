@@ -2,6 +2,7 @@
 // not at all.
 #include <span>
 
+#include "platform/text/words.h"
 #include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/telemetry_settings.h"
 #include "tarix/standin/presets.h"
@@ -21,24 +22,24 @@ constexpr std::string_view features[] = {"PortMetrics",          "vyx_flow_stats
                                          "FCIPTunnelMetrics",    "EtherPortStats",       "ChassisMetrics",
                                          "FCIPTunnelQosMetrics", "FCIPCircuitQosMetrics"};
 
-constexpr std::pair<int, const char*> texts[] = {
-    {TEL_BAD_LIST, "Invalid list of servers"},
-    {TEL_EXISTS, "The name exists already"},
-    {TEL_NOT_FOUND, "The name does not exist"},
-    {TEL_TABLE_FULL, "There is no room for more"},
-    {TEL_SERVER_IN_USE, "A profile uses the server"},
-    {TEL_NO_SUCH_SERVER, "The server does not exist"},
-    {TEL_BAD_INPUT, "Invalid input"},
-    {TEL_ADDRESS_TOO_LONG, "The address is too long"},
-    {TEL_BAD_SERVER_NAME, "Invalid server name"},
-    {TEL_BAD_FEATURE, "Invalid feature"},
-    {TEL_BAD_PROFILE_NAME, "Invalid profile name"},
-    {TEL_BAD_INTERVAL, "Invalid interval"},
-    {TEL_PROFILE_INCOMPLETE, "The profile needs a feature and both servers"},
-    {TEL_NOTHING_TO_DO, "There is nothing to do"},
-    {TEL_BAD_APPLICATION, "Invalid application name"},
-    {TEL_STATE_WITH_CHANGE, "The state cannot be changed together with servers or feature"},
-    {TEL_CREATED_ENABLED, "A profile cannot be created enabled"},
+constexpr mox::Word<> texts[] = {
+    {"Invalid list of servers", TEL_BAD_LIST},
+    {"The name exists already", TEL_EXISTS},
+    {"The name does not exist", TEL_NOT_FOUND},
+    {"There is no room for more", TEL_TABLE_FULL},
+    {"A profile uses the server", TEL_SERVER_IN_USE},
+    {"The server does not exist", TEL_NO_SUCH_SERVER},
+    {"Invalid input", TEL_BAD_INPUT},
+    {"The address is too long", TEL_ADDRESS_TOO_LONG},
+    {"Invalid server name", TEL_BAD_SERVER_NAME},
+    {"Invalid feature", TEL_BAD_FEATURE},
+    {"Invalid profile name", TEL_BAD_PROFILE_NAME},
+    {"Invalid interval", TEL_BAD_INTERVAL},
+    {"The profile needs a feature and both servers", TEL_PROFILE_INCOMPLETE},
+    {"There is nothing to do", TEL_NOTHING_TO_DO},
+    {"Invalid application name", TEL_BAD_APPLICATION},
+    {"The state cannot be changed together with servers or feature", TEL_STATE_WITH_CHANGE},
+    {"A profile cannot be created enabled", TEL_CREATED_ENABLED},
 };
 
 TelemetrySettings& stored()
@@ -190,9 +191,8 @@ int telClearConfig(const char* setting, int)
 
 void tel_err2str(int16_t code, char text[128])
 {
-    const auto found = std::ranges::find(texts, code, &std::pair<int, const char*>::first);
-    if (found != std::end(texts))
-        snprintf(text, 128, "%s", found->second);
+    if (const char* known = mox::wordOfValue(texts, code))
+        snprintf(text, 128, "%s", known);
     else
         snprintf(text, 128, "Telemetry error %d", code);
 }

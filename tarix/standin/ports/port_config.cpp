@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "platform/text/words.h"
 #include "tarix/standin/ports/configure.h"
 
 using namespace tarix;
@@ -12,18 +13,14 @@ namespace {
 
 const char* textOf(int code)
 {
-    switch (code) {
-    case noSuchPort:
-        return "The port does not exist";
-    case invalidValue:
-        return "The value is not valid";
-    case notSupported:
-        return "This port does not support the setting";
-    case notTogether:
-        return "These settings cannot be given together";
-    default:
-        return code < 0 ? "The port configuration was not changed" : "The setting is not in effect yet";
-    }
+    constexpr mox::Word<> texts[] = {
+        {"The port does not exist", noSuchPort},
+        {"The value is not valid", invalidValue},
+        {"This port does not support the setting", notSupported},
+        {"These settings cannot be given together", notTogether},
+    };
+    return mox::wordOfValue(texts, code,
+                            code < 0 ? "The port configuration was not changed" : "The setting is not in effect yet");
 }
 
 struct Speed {

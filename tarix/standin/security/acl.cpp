@@ -12,6 +12,7 @@
 #include "tarix/standin/rights.h"
 #include "tarix/standin/security/policies.h"
 #include "tarix/standin/security/transactions.h"
+#include "tarix/standin/switch/settings.h"
 #include "tarix/switch_modes.h"
 
 using namespace tarix;
@@ -31,7 +32,7 @@ constexpr std::string_view counterNames[SEC_COUNTERS] = {"TELNET_POLICY", "HTTP_
 
 AclPolicies& policies()
 {
-    return (currentSwitch() ? *currentSwitch() : model().switches.begin()->second).part<AclPolicies>();
+    return servedSwitch().part<AclPolicies>();
 }
 
 std::string textOf(const Wwn& wwn)
@@ -317,7 +318,7 @@ const PresetShare share(Stage::Late, [](Preset preset) {
             switches.push_back(textOf(other.wwn));
         state.active.push_back({"SCC_POLICY", switches});
         state.active.push_back({"FCS_POLICY", switches});
-        first.committedConfig[fabricWidePolicyKey] = first.config[fabricWidePolicyKey] = std::string("SCC");
+        storeCommitted(first, fabricWidePolicyKey, "SCC");
     }
     state.defined = state.saved = state.active;
 });
@@ -344,7 +345,7 @@ const ClassRights chassisRights({"Zorvant_IPFilterPolicyCfg", "Zorvant_IPFilterR
 
 void tarix::clearFabricWidePolicy(LogicalSwitch& one)
 {
-    one.committedConfig[fabricWidePolicyKey] = one.config[fabricWidePolicyKey] = std::string();
+    storeCommitted(one, fabricWidePolicyKey, "");
 }
 
 int tarix::faultOfAclChange()

@@ -3,6 +3,7 @@
 #include "tarix/standin/presets.h"
 #include "tarix/standin/rights.h"
 #include "tarix/standin/security/crypto.h"
+#include "tarix/standin/switch/settings.h"
 
 namespace tarix {
 namespace {
@@ -45,9 +46,7 @@ const ClassRights rights({"Zorvant_SecCryptoCfg", "Zorvant_SecCryptoTemplate", "
 void provideCryptoSettings()
 {
     LogicalSwitch& chassis = *findSwitch(0);
-    const auto store = [&](const std::string& key, const ConfigValue& value) {
-        chassis.config[key] = chassis.committedConfig[key] = value;
-    };
+    const auto store = [&](const std::string& key, const ConfigValue& value) { storeCommitted(chassis, key, value); };
     store("kex.ssh", "ecdh-sha2-nistp256,ecdh-sha2-nistp384,ecdh-sha2-nistp521,diffie-hellman-group-exchange-sha256,"
                      "diffie-hellman-group-exchange-sha1,diffie-hellman-group14-sha1,diffie-hellman-group1-sha1");
     store("cipher.ssh", "aes128-ctr,aes192-ctr,aes256-ctr,aes128-cbc,3des-cbc,aes192-cbc,aes256-cbc");

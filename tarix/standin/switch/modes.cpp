@@ -24,12 +24,6 @@ SwitchSettings& settings(LogicalSwitch* named = currentSwitch())
     return servedSwitch(named).part<SwitchSettings>();
 }
 
-// Stores a key without waiting for a commit, as some services do.
-void keep(LogicalSwitch& owner, const char* key, int32_t value)
-{
-    owner.config[key] = owner.committedConfig[key] = value;
-}
-
 const char* reasonOf(int status)
 {
     if (status == 0 || status == ADDRESS_MODE_UNCHANGED)
@@ -101,7 +95,7 @@ int fswitchCfgPersistent(SwitchHandle handle, int disable, int)
     if (call.fails)
         return call.code;
     LogicalSwitch& asked = servedSwitch(findSwitch(handle));
-    keep(asked, "switch.persistentDisable", disable);
+    storeCommitted(asked, "switch.persistentDisable", disable);
     setSwitchEnabled(asked, !disable);
     return 0;
 }
@@ -183,7 +177,7 @@ int zoneFabLock_set(uint16_t timeout, ZoneRestStatus* status, int)
         strcpy(status->message, "The fabric lock timeout is from 0 to 30 minutes");
         return badValue;
     }
-    keep(servedSwitch(), "zoning.FabLockTimeout", timeout);
+    storeCommitted(servedSwitch(), "zoning.FabLockTimeout", timeout);
     return 0;
 }
 

@@ -32,16 +32,11 @@ constexpr const char* chassisKeys[] = {
     "raslog.msg.enable",      "syslog.int.msg.enable", "mgmtport.config",         "mgmtport.poll.interval",
 };
 
-void provide(LogicalSwitch& owner, const char* key, const ConfigValue& value)
-{
-    owner.config[key] = owner.committedConfig[key] = value;
-}
-
 void shareChassisKeys(const LogicalSwitch& from, LogicalSwitch& to)
 {
     for (const char* key : chassisKeys)
         if (const auto found = from.committedConfig.find(key); found != from.committedConfig.end() && &from != &to)
-            provide(to, key, found->second);
+            storeCommitted(to, key, found->second);
 }
 
 const PresetShare share(Stage::Settings, [](Preset) {
@@ -49,7 +44,7 @@ const PresetShare share(Stage::Settings, [](Preset) {
         provideFactorySettings(one);
         one.part<SwitchSettings>().fabricName = "fabric" + std::to_string(one.fabricId);
     }
-    provide(model().switches.at(0), "http.BoundApplication", std::string());
+    storeCommitted(model().switches.at(0), "http.BoundApplication", std::string());
 });
 
 const Listener<SwitchCreated> furnish([](const SwitchCreated& created) {
@@ -91,10 +86,10 @@ const ClassRights zoningRights({"Zorvant_ConfigureZone"}, Context::LogicalSwitch
 void provideFactorySettings(LogicalSwitch& owner)
 {
     for (const auto& [key, value] : factorySettings)
-        provide(owner, key, value);
+        storeCommitted(owner, key, value);
     for (const char* key : emptyLists)
-        provide(owner, key, std::string());
-    provide(owner, "switch.xisluse", owner.usesBaseSwitch);
+        storeCommitted(owner, key, std::string());
+    storeCommitted(owner, "switch.xisluse", owner.usesBaseSwitch);
 }
 
 } // namespace tarix

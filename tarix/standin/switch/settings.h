@@ -49,6 +49,12 @@ struct ChassisSettings {
 // Sets the configuration keys of a new logical switch.
 void provideFactorySettings(LogicalSwitch&);
 
+// Stores a configuration key without waiting for a commit, as some services do.
+inline void storeCommitted(LogicalSwitch& owner, const std::string& key, const ConfigValue& value)
+{
+    owner.config[key] = owner.committedConfig[key] = value;
+}
+
 // Returns the logical switch that a service works on. This is the default switch if the named one does not exist.
 inline LogicalSwitch& servedSwitch(LogicalSwitch* named = currentSwitch())
 {
