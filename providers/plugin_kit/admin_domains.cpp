@@ -7,6 +7,7 @@
 
 #include "platform/guards.h"
 #include "platform/switch/admin_domains.h"
+#include "providers/identity/local_account.h"
 #include "providers/plugin_kit/results.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
@@ -20,10 +21,6 @@ using Numbers = std::span<const uint8_t>;
 
 constexpr int32_t longestName = 63;
 constexpr uint8_t endOfFabrics = 255;
-
-struct AccountDeleter {
-    void operator()(SecAcctRecord* account) const { secAcctClean(account, 1); }
-};
 
 int32_t copyName(int32_t adminDomain, AdSource source, char* out, int32_t size)
 {
@@ -203,7 +200,7 @@ int32_t getUserADInfo(const char* user, MOX_UserADInfo* info)
     SecAcctRecord* record = nullptr;
     if (secAcctGet(user, &record, nullptr, virtualFabrics) != 0 || !record)
         return UNKNOWN_ACCOUNT;
-    const std::unique_ptr<SecAcctRecord, AccountDeleter> account(record);
+    const AccountPtr account(record);
 
     if (secAcctADGet(account.get(), info->adIds, &info->adCount) != 0 ||
         (virtualFabrics && secAcctVFGet(account.get(), info->vfIds, &info->vfCount) != 0))

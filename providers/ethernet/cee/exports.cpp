@@ -94,7 +94,7 @@ char* dce_macprint(const uint8_t mac[6], char* text)
 
 int32_t moxd_ipi_send_req(uint32_t first, uint32_t second)
 try {
-    constexpr DaemonMessage message{.service = "MOXDIPC", .number = 26, .replyRoom = 4, .seconds = daemonSeconds};
+    constexpr DaemonMessage message{.service = daemonService, .number = 26, .replyRoom = 4, .seconds = daemonSeconds};
     const auto reply = askDaemon(message, RecordWriter().u32(first).u32(second));
     auto reader = reply.reader();
     return reply.status == 0 && reader.i32() == 0 && reader.ok() ? 0 : -1;
@@ -113,7 +113,7 @@ int32_t getAllCEEPhyTEInterface(void** out)
         MOX_LOG(Info, "Args Encode failed for send buf");
         return -1;
     }
-    const auto daemon = serviceAddress("MOXDIPC");
+    const auto daemon = serviceAddress(daemonService);
     constexpr int32_t timeLimit[2] = {daemonSeconds, 0};
     VyxIpcArgs reply{};
     int32_t status = vyxIpcSendRcv(&daemon, listInterfaces, message, length, &reply, timeLimit);

@@ -6,6 +6,7 @@
 #include "providers/common/flag_answer.h"
 #include "providers/fabric/admin_domains/admin_domains.h"
 #include "providers/fabric/admin_domains/classes.h"
+#include "providers/identity/local_account.h"
 #include "tarix/ls.h"
 #include "tarix/zoning.h"
 
@@ -105,10 +106,9 @@ std::vector<uint8_t> domainsOfUser(const ObjectRequest& request, const char* use
     int count = 0;
     if (const int status = secAcctGet(userName, &record, &count, VF_ENABLED()); status != 0)
         request.refuse(platformError(status, "Failed to get account data for user", MOX_ERROR, MOX_AREA_SECURITY));
+    const AccountPtr account(record);
     uint8_t numbers[allAdminDomains]{};
-    const int status = secAcctADGet(record, numbers, &count);
-    secAcctClean(record, 1);
-    if (status != 0)
+    if (const int status = secAcctADGet(record, numbers, &count); status != 0)
         request.refuse(platformError(status, "Failed to get ad list for user", MOX_ERROR, MOX_AREA_SECURITY));
     return {numbers, numbers + std::clamp(count, 0, allAdminDomains)};
 }

@@ -8,6 +8,6 @@ int32_t mox_getFdbData(int32_t, const char request[12], void* reply, int32_t rep
     constexpr int32_t fdbDataMessage = 38;
     constexpr int32_t requestSize = 12;
     constexpr int32_t timeLimit[2] = {15, 0};
-    const auto daemon = mox::serviceAddress("MOXDIPC");
+    const auto daemon = mox::serviceAddress(mox::daemonService);
     return ipcSendRcv(&daemon, fdbDataMessage, request, requestSize, reply, &replySize, timeLimit);
 }
