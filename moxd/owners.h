@@ -13,10 +13,10 @@ bool isAdministrator(const MOX_AsyncRecord&);
 bool isSameSender(const MOX_AsyncRecord&, const MOX_AsyncRecord&);
 
 // Whether somebody may ask for the status and reply of a request or add steps to it. That is for its sender on the
-// logical switch that he sent it from, and for the administrators of that switch.
+// logical switch that they sent it from, and for the administrators of that switch.
 bool belongsTo(const MOX_AsyncRecord& request, const MOX_AsyncRecord& asker);
 
-// To abort the request of somebody else, he also needs the rights that its reply needs.
+// To abort the request of somebody else, they also need the rights that its reply needs.
 bool mayAbort(const MOX_AsyncRecord& request, const MOX_AsyncRecord& asker);
 
 } // namespace moxd

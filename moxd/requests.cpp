@@ -129,7 +129,7 @@ MOX_AsyncRecord runAsync(const Task& task)
     return record;
 }
 
-// Lets the thread work for the sender of a request, on his logical switch, and then returns to the previous one.
+// Lets the thread work for the sender of a request, on their logical switch, and then returns to the previous one.
 class SwitchOf {
 public:
     explicit SwitchOf(const MOX_AsyncRecord& record) : exists(actFor(record)) {}

@@ -71,7 +71,7 @@ Outcome outcomeOf(const MOX_Session& session, const MOX_Result& result, char* re
     return {result, streamed.empty() && reply ? reply : streamed};
 }
 
-// A session that works for the caller, with his rights.
+// A session that works for the caller, with their rights.
 class CallersSession {
 public:
     explicit CallersSession(const MOX_AsyncRecord& caller) : context(caller.context), rights(mox::rightsOf(caller))

@@ -20,11 +20,11 @@ Outcome runSaved(const MOX_AsyncRecord&, const std::string& document);
 // Runs a document for a program that waits for the reply, likewise with the caller's rights.
 Outcome runForwarded(const MOX_AsyncRecord& caller, const std::string& document);
 
-// Makes the calling thread work for the sender of a record, on his logical switch. Returns false when there is no such
-// switch.
+// Makes the calling thread work for the sender of a record, on their logical switch. Returns false when there is no
+// such switch.
 bool actFor(const MOX_AsyncRecord&);
 
-// Describes who the calling thread works for, so that actFor() can return to him.
+// Describes who the calling thread works for, so that actFor() can return to them.
 MOX_AsyncRecord currentSender();
 
 // Writes the status of a transaction as a reply, with the record's message as its error.

@@ -157,7 +157,7 @@ public:
     const MOX_RequestAttributes& attributes;
     int32_t format;
     const MOX_ClassEntry* restClass = nullptr; // of a REST request
-    bool onlyOwn = false;                      // the caller lacks a right, so he may only poll requests of his own
+    bool onlyOwn = false;                      // the caller lacks a right, so they may only poll requests of their own
 
     MOX_Result run()
     {

@@ -36,7 +36,7 @@ public:
     const MOX_AuthInfo* caller;
     const MOX_RequestAttributes& attributes;
 
-    // Whether the transaction is the caller's own. The daemon knows him by his role.
+    // Whether the transaction is the caller's own. The daemon knows them by their role.
     bool isOfCaller()
     {
         MOX_AsyncRecord record;

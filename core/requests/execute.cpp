@@ -385,7 +385,7 @@ MOX_Instance* firstObject(const MOX_Operation& operation)
 }
 
 // A method acts on what its parameters say. So the caller needs the right to the parameters' class, even if the objects
-// that he sends belong to another one.
+// that they send belong to another one.
 bool mayCallMethod(const MOX_Session& session, const MOX_Request& request, const MOX_Operation& operation)
 {
     if (!request.auth_p || session.flags & (MOX_SESSION_TRUST_EXTRINSIC | MOX_SESSION_REST))

@@ -47,7 +47,7 @@ int32_t authorize_object_op(const MOX_Session&, const MOX_AuthInfo*, int32_t opc
                             int32_t fabricId, int32_t restFormat, const char* method);
 
 // The caller's rights on the current logical switch, for a request that runs elsewhere. If authId is not NULL, the
-// caller gave his credentials, and his role in each fabric is in the session's table.
+// caller gave their credentials, and their role in each fabric is in the session's table.
 MOX_AuthInfo rightsHere(const MOX_Session&, const MOX_AuthInfo&);
 
 // Whether the caller may run everything that the decoded request asks for. Used for requests that run elsewhere, where

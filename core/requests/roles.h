@@ -33,8 +33,8 @@ inline bool isFabric(int32_t fabricId)
     return fabricId >= 1 && fabricId <= 128;
 }
 
-// The caller's role in a fabric, or MOX_NO_ROLE. If he gave credentials, the table holds all his roles. Otherwise the
-// rights count, and for other fabrics than his own the table, if the front end has filled it.
+// The caller's role in a fabric, or MOX_NO_ROLE. If they gave credentials, the table holds all their roles. Otherwise
+// the rights count, and for other fabrics than their own the table, if the front end has filled it.
 inline int32_t roleIn(const int32_t (&roleTable)[256], const MOX_AuthInfo& caller, int32_t ownFabric, int32_t fabricId)
 {
     const bool isOther = isFabric(fabricId) && fabricId != ownFabric;
@@ -85,7 +85,7 @@ inline MOX_AuthInfo rightsOf(const MOX_AsyncRecord& sender)
 }
 
 // Whether somebody has at least the rights that the sender of an earlier request on the same logical switch had, in its
-// fabrics and on the chassis. Only then may he see its reply or abort it.
+// fabrics and on the chassis. Only then may they see its reply or abort it.
 inline bool hasRightsOf(const int32_t (&roleTable)[256], const MOX_AuthInfo& caller, const MOX_AsyncRecord& sender)
 {
     const auto rights = rightsOf(sender);

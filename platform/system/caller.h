@@ -81,8 +81,8 @@ std::string secAcctConvertGIDToStr(std::span<const int32_t> roles);
 //
 //   LOGIN_ID, CURRENT_AD, the audit context   by geps_2env
 //   TARIX_SWITCHNO, CURRENT_VF                the logical switch that was current when it was made
-//   ROLE_ID                                   the name of his role in that fabric, or "unknown"
-//   CHASSIS_ROLEID                            his chassis role as a group id, or -1
+//   ROLE_ID                                   the name of their role in that fabric, or "unknown"
+//   CHASSIS_ROLEID                            their chassis role as a group id, or -1
 //   VFROLEMAP                                 the session's role table; empty when that is
 //
 // The variables belong to the thread, so nobody has to wait, and objects can nest. Never call setenv, putenv or

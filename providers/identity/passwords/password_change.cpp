@@ -38,7 +38,7 @@ bool mayManage(const MOX_Session& session, const std::string& name)
 }
 
 // The old password, or an empty text where it may be left out: outside REST, when a known caller changes the password
-// of another account that he may manage.
+// of another account that they may manage.
 std::string_view oldPasswordOf(const ObjectRequest& request, const std::string& name, const std::string& caller)
 {
     const auto given = findText(request.instance, ZORVANT_PASSWD_OLDPASSWORD_ID);

@@ -304,8 +304,8 @@ void applySchedule(Set& set)
     set.lastAccepted = set.vq_update_int_field(set.config.period, set.schedule.period, 1, 30, VQ_PERIOD);
 }
 
-// Refuses to change only a user or only his password if the other one could not be read: the configuration stores both
-// in one text.
+// Refuses to change only a user or only their password if the other one could not be read: the configuration stores
+// both in one text.
 void requireOtherHalves(const Set& set)
 {
     for (const uint32_t pair : {VQ_USER | VQ_PASSWORD, VQ_PROXY_USER | VQ_PROXY_PASSWORD}) {

@@ -85,8 +85,8 @@ int writeHost(const char* key, const char* host)
     return vq_check_input_string(host, VQ_HOST_NAME) == 0 && vq_is_valid_host(host) ? writeSetting(key, host) : 0;
 }
 
-// Reads a user and his password, which are stored as "user:password" in Base64. Throws when memory is short, since the
-// returned status describes the stored text.
+// Reads a user and their password, which are stored as "user:password" in Base64. Throws when memory is short, since
+// the returned status describes the stored text.
 int readCredentials(const char* key, char* user, char* password, bool bothNeeded)
 {
     if (!user || !password)

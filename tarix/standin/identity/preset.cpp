@@ -78,7 +78,7 @@ const ClassRights
                    "Zorvant_sshutilKey", "Zorvant_sshutil_public_key", "Zorvant_sshutil_pub_key_action"},
                   Context::Chassis, ofSecurity);
 
-// Everybody may change a password that he knows; the password program decides the rest.
+// Everybody may change a password that they know; the password program decides the rest.
 const ClassRights
     passwordRights({"Zorvant_passwd"}, Context::LogicalSwitch,
                    {{"user", Access::Modify}, {"zoneadmin", Access::Modify}, {"securityadmin", Access::Modify}});

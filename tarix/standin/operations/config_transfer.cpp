@@ -35,7 +35,7 @@ int refuse(const std::string& text)
     return refused;
 }
 
-// Whether the caller may transfer a configuration. Without a chassis role that is only the one of his own logical
+// Whether the caller may transfer a configuration. Without a chassis role that is only the one of their own logical
 // switch.
 bool mayTransfer(const LogicalSwitch* only)
 {
