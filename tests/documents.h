@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 #include <span>
+#include <stdexcept>
 #include <string>
 
 #include <mox/api.h>
@@ -36,7 +37,7 @@ inline std::string requestFor(const MOX_ClassEntry& entry, Form form, const std:
 
 struct Answer {
     MOX_Result result;
-    std::string reply; // includes the response file, if there is one
+    std::string reply;
 };
 
 // Reads and removes the file that a streamed enumeration of this thread has written. Returns "" when there is none.
@@ -52,19 +53,34 @@ inline std::string takeStreamedReply()
     return reply;
 }
 
-inline Answer answerTo(MOX_Session& session, const uint8_t* wwn, const std::string& document, bool isJson)
+// Sends a document in JSON or XML, and returns what the handler does. Without a sender, no rights are checked.
+inline Answer replyTo(MOX_Session& session, const uint8_t* wwn, const std::string& document,
+                      MOX_AuthInfo* sender = nullptr)
 {
+    const bool isJson = document.starts_with('{');
+    MOX_RequestAttributes attributes{};
+    if (document.find(R"("type": "async")") != document.npos) // front ends read this themselves
+        attributes.type = MOX_REQUEST_ASYNC;
     char* reply = nullptr;
     int32_t length = 0;
     int32_t opcode = MOX_OP_NONE;
-    MOX_RequestAttributes attributes{};
     const auto handler = isJson ? mox_jsonHandler : mox_xmlHandler;
     Answer answer{handler(&session, document.c_str(), static_cast<int32_t>(document.size()), &reply, &length, wwn,
-                          nullptr, &opcode, isJson ? &attributes : nullptr),
+                          sender, &opcode, isJson ? &attributes : nullptr),
                   {}};
     answer.reply = reply ? reply : "";
     for (char* owned : {reply, attributes.responseUrl, attributes.className, attributes.opname})
         free(owned);
+    if (length != (reply ? static_cast<int32_t>(answer.reply.size()) + 1 : 0))
+        throw std::length_error("The length of the reply is not " + std::to_string(length));
+    return answer;
+}
+
+// The same, but the answer of a streamed enumeration is the response file.
+inline Answer answerTo(MOX_Session& session, const uint8_t* wwn, const std::string& document,
+                       MOX_AuthInfo* sender = nullptr)
+{
+    auto answer = replyTo(session, wwn, document, sender);
     if (const auto streamed = takeStreamedReply(); !streamed.empty())
         answer.reply = streamed;
     return answer;

@@ -1,20 +1,32 @@
 #include "tests/fixture.h"
 
+#include "tests/documents.h"
+
 namespace mox::test {
 
 std::string SwitchTest::send(const std::string& document)
 {
-    const bool isJson = document.starts_with('{');
-    char* reply = nullptr;
-    int32_t length = 0;
-    MOX_RequestAttributes attributes{};
-    const auto result = (isJson ? mox_jsonHandler : mox_xmlHandler)(
-        &session, document.c_str(), static_cast<int32_t>(document.size()), &reply, &length, wwn, nullptr, nullptr,
-        isJson ? &attributes : nullptr);
-    const std::string text = reply ? reply : result.text;
-    for (char* owned : {reply, attributes.responseUrl, attributes.className, attributes.opname})
-        free(owned);
-    return text;
+    const auto [result, reply] = replyTo(session, wwn, document);
+    return reply.empty() ? result.text : reply;
+}
+
+std::string textOfHalf(const MOX_ErrorHalf& error)
+{
+    return std::string(*error.desc ? error.desc : "(no text)") + (error.severity == MOX_WARNING ? " (warning)" : "");
+}
+
+std::string errorsOf(const MOX_Instance& instance, const std::function<std::string(const MOX_ErrorHalf&)>& textOf)
+{
+    std::string texts;
+    const auto add = [&](const std::string& where, const mox_obj_err_t& error) {
+        if (holdsError(error))
+            texts += (texts.empty() ? "" : "; ") + where + textOf(errorIn(error));
+    };
+    add("object: ", instance.objectError);
+    add("", instance.operationError);
+    for (const auto& [property, error] : instance.propertyErrors)
+        add(property->id->name + std::string(": "), error);
+    return texts;
 }
 
 } // namespace mox::test

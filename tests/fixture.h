@@ -4,8 +4,11 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <chrono>
 #include <cstring>
+#include <functional>
 #include <string>
+#include <thread>
 
 #include <mox/api.h>
 
@@ -57,6 +60,45 @@ inline std::string propertyError(const MOX_Instance& instance, const MOX_Propert
     const auto* property = find(instance, descriptor);
     const auto* error = property ? instance.errorOf(property) : nullptr;
     return error ? textOfError(*error) : "";
+}
+
+// The text of an error, "(no text)" without one. A warning says that it is one.
+std::string textOfHalf(const MOX_ErrorHalf&);
+
+// All errors of an object: "text" is one of its operation, "object: text" one of the object itself, and "Name: text"
+// one of that property. Empty only when there is none at all.
+std::string errorsOf(const MOX_Instance&, const std::function<std::string(const MOX_ErrorHalf&)>& textOf = textOfHalf);
+
+#define EXPECT_HOLDS(text, part) EXPECT_PRED_FORMAT2(::testing::IsSubstring, part, text)
+#define EXPECT_LACKS(text, part) EXPECT_PRED_FORMAT2(::testing::IsNotSubstring, part, text)
+
+// Waits until a condition is true, some 20 seconds at most. Say what is awaited:
+// EXPECT_TRUE(comesTrue([&] { return ...; })) << "the request does not end";
+template <typename Condition>
+[[nodiscard]] bool comesTrue(const Condition& condition)
+{
+    for (int tries = 0; tries < 20000; ++tries) {
+        if (condition())
+            return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return false;
+}
+
+// Roles by their number in the simulated switch.
+namespace role {
+constexpr int32_t none = MOX_NO_ROLE, root = 0, admin = MOX_ADMIN_ROLE, user = 3, operatorRole = 5, zoneAdmin = 6,
+                  unknown = 99;
+}
+
+// The rights of a request's sender who has this role in the fabric, and this one or the same on the chassis.
+inline MOX_AuthInfo senderWith(int32_t role, int32_t chassisRole)
+{
+    return {nullptr, nullptr, role, chassisRole, 0};
+}
+inline MOX_AuthInfo senderWith(int32_t role)
+{
+    return senderWith(role, role);
 }
 
 #define EXPECT_RESULT(result, expectedCode, expectedText)                                                              \

@@ -79,8 +79,7 @@ protected:
         SCOPED_TRACE(std::string(opcode) + " of " + entry.classId->name);
         session.flags = way.flags;
         const auto earlierDumps = dumpsAskedFor();
-        const auto [result, reply] =
-            answerTo(session, wwn, requestFor(entry, way.form, opcode), way.form == Form::Json);
+        const auto [result, reply] = answerTo(session, wwn, requestFor(entry, way.form, opcode));
         if (reply.empty()) {
             EXPECT_NE(result.code, MOX_SUCCESS);
             return;

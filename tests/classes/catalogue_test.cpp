@@ -206,7 +206,7 @@ TEST_F(Joins, WrappersListTheObjectsOfEachLogicalSwitch)
     session.flags = MOX_SESSION_REST | MOX_SESSION_JSON | MOX_SESSION_ALL_FABRICS;
     for (const auto& [wrapper, switchesWithObjects] : cases) {
         const auto& entry = *MOX_getClassByName(wrapper);
-        const auto reply = answerTo(session, wwn, requestFor(entry, Form::Json, "EnumerateInstances"), true).reply;
+        const auto reply = answerTo(session, wwn, requestFor(entry, Form::Json, "EnumerateInstances")).reply;
         SCOPED_TRACE(wrapper + reply.substr(0, 1000));
         json_t* document = json_loads(reply.c_str(), 0, nullptr);
         const json_t* rows = json_object_get(json_object_get(document, "Response"), entry.classId->restName);

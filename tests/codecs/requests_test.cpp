@@ -2,6 +2,7 @@
 #include <regex>
 #include <thread>
 
+#include "tests/documents.h"
 #include "tests/fixture.h"
 
 using namespace mox;
@@ -9,26 +10,11 @@ using namespace mox::test;
 
 namespace {
 
-struct Answer {
-    MOX_Result result;
-    std::string reply;
-};
-
 // JSON documents are sent as by a REST front end, which has already checked the caller's rights.
 Answer answer(MOX_Session& session, const uint8_t* wwn, const std::string& document)
 {
-    const bool isJson = document[0] == '{';
-    session.flags = isJson ? uint32_t{MOX_SESSION_REST} : 0;
-    char* text = nullptr;
-    int32_t length = 0;
-    MOX_RequestAttributes attributes{};
-    const auto result = (isJson ? mox_jsonHandler : mox_xmlHandler)(
-        &session, document.c_str(), static_cast<int32_t>(document.size()), &text, &length, wwn, nullptr, nullptr,
-        isJson ? &attributes : nullptr);
-    const std::string reply = text ? text : "";
-    for (char* owned : {text, attributes.className, attributes.opname, attributes.responseUrl})
-        free(owned);
-    return {result, reply};
+    session.flags = document.starts_with('{') ? uint32_t{MOX_SESSION_REST} : 0;
+    return replyTo(session, wwn, document);
 }
 
 class RequestsTest : public SwitchTest {

@@ -133,7 +133,7 @@ protected:
         fabrics.resize(std::size(session.fabricIds));
         std::ranges::copy(fabrics, session.fabricIds);
         return answerTo(session, wwn,
-                        requestFor(*MOX_getClassByRestName(restName.c_str()), Form::Json, opcode, content), true);
+                        requestFor(*MOX_getClassByRestName(restName.c_str()), Form::Json, opcode, content));
     }
 
     // Returns how many objects the list shows.

@@ -13,6 +13,7 @@
 #include "tarix/geps.h"
 #include "tarix/roles.h"
 #include "tarix/standin/identity/accounts.h"
+#include "tests/documents.h"
 #include "tests/core/daemon_double.h"
 
 using namespace mox;
@@ -27,15 +28,11 @@ constexpr int32_t id = 5'000'000;
 
 class AsyncTest : public SwitchTest {
 protected:
-    MOX_Result ask(const char* document, MOX_AuthInfo* caller = nullptr)
+    MOX_Result ask(const std::string& document, MOX_AuthInfo* caller = nullptr)
     {
-        char* text = nullptr;
-        int32_t length = 0;
-        const auto result = mox_xmlHandler(&session, document, 0, &text, &length, wwn, caller, nullptr, nullptr);
-        reply = text ? text : "";
-        EXPECT_EQ(length, text ? static_cast<int32_t>(reply.size()) + 1 : 0);
-        free(text);
-        return result;
+        const auto answer = replyTo(session, wwn, document, caller);
+        reply = answer.reply;
+        return answer.result;
     }
 
     // Sends a request as a REST front end does, with attributes that it has already read.
@@ -59,22 +56,13 @@ protected:
     MOX_Result askAs(MOX_AuthInfo& caller, const std::string& document)
     {
         session.flags = MOX_SESSION_REST;
-        if (!document.starts_with('{'))
-            return ask(document.c_str(), &caller);
-        MOX_RequestAttributes attributes{.type = MOX_REQUEST_ASYNC};
-        char* text = nullptr;
-        int32_t length = 0;
-        const auto result = mox_jsonHandler(&session, document.c_str(), static_cast<int32_t>(document.size()), &text,
-                                            &length, wwn, &caller, nullptr, &attributes);
-        for (char* owned : {text, attributes.responseUrl, attributes.className, attributes.opname})
-            free(owned);
-        return result;
+        return ask(document, &caller);
     }
 
     DaemonDouble daemon;
     std::string reply;
-    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
-    MOX_AuthInfo guest{nullptr, nullptr, 99, 99, 0}; // an unknown role
+    MOX_AuthInfo admin = senderWith(role::admin);
+    MOX_AuthInfo guest = senderWith(role::unknown);
 };
 
 TEST(AsyncRecord, TravelsInNetworkByteOrder)
@@ -181,7 +169,7 @@ TEST_F(AsyncTest, NobodyTakesAMethodsIdThroughAnotherClass)
 {
     constexpr char download[] = R"({"request": {"type": "async", "restFormat": 2, "opcode": "Extrinsic",
         "opname": "FirmwareDownload", "restOperation": 16, "classname": "password", "class": {"password": {}}}})";
-    MOX_AuthInfo user{nullptr, nullptr, 3, 3, 0};
+    MOX_AuthInfo user = senderWith(role::user);
     EXPECT_RESULT(askAs(user, download), MOX_NOT_AUTHORIZED, "Authorization Error");
     EXPECT_RESULT(ask(R"(<Request type="async" opcode="SetInstance" restFormat="1" restOperation="16" objectCount="2">
         <Class name="password"><password><user-name>user</user-name></password></Class>
@@ -223,7 +211,7 @@ TEST_F(AsyncTest, ARestRequestNeedsTheRightToAllThatItRuns)
     };
     daemon.answer.state = MOX_IN_PROGRESS;
     const auto before = minimumLength();
-    MOX_AuthInfo user{nullptr, nullptr, 3, 3, 0};
+    MOX_AuthInfo user = senderWith(role::user);
     for (const auto& document : {inJson, inOperation, inPoll, inStep})
         EXPECT_RESULT(askAs(user, document), MOX_NOT_AUTHORIZED, "Authorization Error");
     EXPECT_EQ(minimumLength(), before);
@@ -252,7 +240,7 @@ MOX_AuthInfo giveRoleFor(const char* group)
     auto& ada = tarix::model().part<tarix::Accounts>().accounts["ada"];
     ada.setPassword("secret");
     ada.roles.fill(newRole);
-    return {nullptr, nullptr, newRole, newRole, 0};
+    return senderWith(newRole);
 }
 
 // The documents, without and with ada's credentials.
@@ -390,8 +378,8 @@ TEST_F(AsyncTest, RepliesAreForRightsLikeThoseOfTheSender)
 {
     ASSERT_EQ(mox_save(id, "<Response/>", 11), 0);
     daemon.answer.state = MOX_DONE;
-    MOX_AuthInfo observer{nullptr, nullptr, 3, 3, 0};
-    MOX_AuthInfo root{nullptr, nullptr, 0, 0, 0};
+    MOX_AuthInfo observer = senderWith(role::user);
+    MOX_AuthInfo root = senderWith(role::root);
     const struct {
         MOX_AuthInfo sender;
         MOX_AuthInfo asker;

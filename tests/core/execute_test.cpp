@@ -117,7 +117,7 @@ protected:
     MOX_Request request{};
     MOX_AuthInfo* caller = nullptr;
     PatchedClass memtest{ZORVANT_MEMTEST_ID};
-    MOX_AuthInfo guest{nullptr, nullptr, roleWithoutRights, roleWithoutRights, 0};
+    MOX_AuthInfo guest = senderWith(roleWithoutRights);
 };
 
 TEST_F(ExecuteTest, RefusesOperationsThatNobodyRuns)
@@ -243,9 +243,7 @@ TEST_F(ExecuteTest, AWaitingChangeGetsItsTurn)
     std::shared_lock reading(grw_lock);
     EXPECT_FALSE(isHeldAlone());
     auto change = std::async(std::launch::async, [&] { return run(MOX_OP_SET, 1); });
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
-    while (!isHeldAlone() && std::chrono::steady_clock::now() < end)
-        std::this_thread::yield();
+    EXPECT_TRUE(comesTrue(isHeldAlone)) << "the change does not wait for the lock";
     auto laterRead = std::async(std::launch::async, [] {
         const std::shared_lock lock(grw_lock);
         return calls.size();
@@ -358,8 +356,7 @@ TEST_F(ExecuteTest, OthersGetTheirTurnBetweenAssociations)
                 const std::lock_guard lock(grw_lock);
                 return calls.size();
             });
-            while (!isHeldAlone()) // until the other request waits for the lock
-                std::this_thread::yield();
+            EXPECT_TRUE(comesTrue(isHeldAlone)) << "the other request does not wait for the lock";
         }
         return record(own, target);
     };
@@ -468,8 +465,7 @@ TEST_F(ExecuteTest, ARefusedObjectSaysSoAndDoesNotRun)
 
 TEST_F(ExecuteTest, ARefusedClassIsListedBesideTheOthers)
 {
-    constexpr int32_t zoneAdministrator = 6; // may not read the communities
-    MOX_AuthInfo rights{nullptr, nullptr, zoneAdministrator, zoneAdministrator, 0};
+    MOX_AuthInfo rights = senderWith(role::zoneAdmin); // may not read the communities
     for (const auto& [restFormat, sets] : {std::pair{MOX_PLAIN_XML, 2}, {MOX_REST_XML, 1}}) {
         mox_FreeRequest(&session, &request);
         request = {.auth_p = &rights, .restFormat = restFormat};
@@ -527,7 +523,7 @@ TEST_F(ExecuteTest, ARightToOneFabricIsNoRightToAnother)
 
 TEST_F(ExecuteTest, TellsThePlatformWhoAsks)
 {
-    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
+    MOX_AuthInfo admin = senderWith(role::admin);
     caller = &admin;
     run(MOX_OP_GET, 1);
     EXPECT_EQ(calls.size(), 1u);
@@ -553,7 +549,7 @@ TEST_F(ExecuteTest, AMethodNeedsTheRightToItsParametersAndToEachObject)
 {
     using Ids = std::vector<const MOX_ClassId*>;
     const auto mayCall = [&](int32_t role, const char* method, const Ids& ids) {
-        MOX_AuthInfo rights{nullptr, nullptr, role, role, 0};
+        MOX_AuthInfo rights = senderWith(role);
         MOX_Request asked{};
         asked.auth_p = &rights;
         asked.op.opcode = MOX_OP_EXTRINSIC;
@@ -566,7 +562,7 @@ TEST_F(ExecuteTest, AMethodNeedsTheRightToItsParametersAndToEachObject)
         mox_FreeRequest(&session, &asked);
         return may;
     };
-    constexpr int32_t admin = 2, user = 3; // user: may change passwords that he knows, and nothing else
+    using role::admin, role::user; // user: may change passwords that he knows, and nothing else
     const auto* password = MOX_getClassByName("Zorvant_passwd")->classId;
     for (const auto& [name, handler, parameters] : extrinsicMethods) {
         EXPECT_TRUE(mayCall(admin, name, {parameters})) << name;

@@ -73,7 +73,7 @@ protected:
         return result;
     }
 
-    MOX_AuthInfo guest{nullptr, nullptr, 99, 99, 0}; // an unknown role
+    MOX_AuthInfo guest = senderWith(role::unknown);
     int32_t opcode = 0;
     std::string reply;
 };
@@ -112,7 +112,7 @@ TEST_F(HandlersTest, AnIncompleteAuthenticationGivesNoRights)
     std::string document = get;
     document.insert(document.find('>') + 1, R"(<Authentication AuthType="BASICSESSION"/>)");
     EXPECT_RESULT(ask(document.c_str()), MOX_NOT_AUTHORIZED, "Authorization Error");
-    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
+    MOX_AuthInfo admin = senderWith(role::admin);
     EXPECT_RESULT(ask(document.c_str(), &admin), MOX_SUCCESS, "");
     EXPECT_EQ(reply.find("Authorization Error"), std::string::npos);
 }
@@ -131,7 +131,7 @@ TEST_F(HandlersTest, AFirmwareDownloadAnswersWithItsResultAlone)
 TEST_F(HandlersTest, SendSomeDocumentsToTheDaemon)
 {
     Daemon daemon;
-    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
+    MOX_AuthInfo admin = senderWith(role::admin);
     EXPECT_RESULT(ask(multi, &admin), MOX_SUCCESS, "");
     EXPECT_TRUE(daemon.segmentGoesWithSender) << "or a killed sender leaves its passwords behind";
     EXPECT_EQ(daemon.document, multi);

@@ -14,6 +14,7 @@
 #include "tarix/standin/model.h"
 #include "tarix/standin/identity/accounts.h"
 #include "tarix/switch.h"
+#include "tests/documents.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"
 
@@ -69,17 +70,9 @@ protected:
 
     MOX_Result ask(const char* document, MOX_Session& session, std::string& reply, MOX_AuthInfo* caller = nullptr)
     {
-        char* text = nullptr;
-        int32_t length = 0;
-        MOX_RequestAttributes attributes{};
-        const bool isJson = *document == '{';
-        const auto result = (isJson ? mox_jsonHandler : mox_xmlHandler)(
-            &session, document, strlen(document), &text, &length, wwn, caller, nullptr, isJson ? &attributes : nullptr);
-        reply = text ? text : "";
-        EXPECT_EQ(length, text ? static_cast<int32_t>(reply.size() + 1) : 0);
-        for (char* owned : {text, attributes.className, attributes.opname, attributes.responseUrl})
-            free(owned);
-        return result;
+        const auto answer = replyTo(session, wwn, document, caller);
+        reply = answer.reply;
+        return answer.result;
     }
 
     PatchedClass sample{ZORVANT_SAMPLECONTAINER_ID};
@@ -119,7 +112,7 @@ TEST_F(ResponseCacheTest, OthersDoNotGetWhatIsNotTheirs)
     EXPECT_EQ(runs, 3);
 
     session.flags = MOX_SESSION_JSON; // the front end has not checked the caller's rights
-    MOX_AuthInfo guest{nullptr, nullptr, 99, 99, 0};
+    MOX_AuthInfo guest = senderWith(role::unknown);
     ask(xml);
     EXPECT_RESULT(ask(xml, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
     EXPECT_EQ(reply.find("sample-uint32"), std::string::npos);

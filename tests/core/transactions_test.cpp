@@ -7,6 +7,7 @@
 #include "tarix/standin/model.h"
 #include "tarix/standin/fabric/zoning.h"
 #include "tarix/switch.h"
+#include "tests/documents.h"
 #include "tests/core/daemon_double.h"
 
 using namespace mox;
@@ -117,14 +118,9 @@ protected:
 
     MOX_Result ask(const std::string& document)
     {
-        char* text = nullptr;
-        int32_t length = 0;
-        const auto result =
-            mox_xmlHandler(&session, document.c_str(), 0, &text, &length, wwn, nullptr, nullptr, nullptr);
-        reply = text ? text : "";
-        EXPECT_EQ(length, text ? static_cast<int32_t>(reply.size()) + 1 : 0);
-        free(text);
-        return result;
+        const auto answer = replyTo(session, wwn, document);
+        reply = answer.reply;
+        return answer.result;
     }
 
     // Asks about the steps of the transaction.

@@ -48,7 +48,7 @@ public:
         session.flags = flags;
         for (const auto& [place, logicalSwitch] : tarix::model().switches)
             session.fabricIds[place] = logicalSwitch.fabricId;
-        return answerTo(session, wwn, document, document.starts_with('{'));
+        return answerTo(session, wwn, document);
     }
 
     MOX_Session session{};

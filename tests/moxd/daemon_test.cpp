@@ -12,6 +12,7 @@
 #include <mox/classes/operations_status.h>
 
 #include "platform/switch/em_objects.h"
+#include "tests/documents.h"
 #include "tests/daemon_process.h"
 #include "platform/switch/wwn.h"
 #include "tests/fixture.h"
@@ -64,13 +65,9 @@ protected:
 
     MOX_Result ask(const std::string& document, MOX_AuthInfo* caller = nullptr)
     {
-        char* text = nullptr;
-        int32_t length = 0;
-        const auto result =
-            mox_xmlHandler(&session, document.c_str(), 0, &text, &length, wwn, caller, nullptr, nullptr);
-        reply = text ? text : "";
-        free(text);
-        return result;
+        const auto answer = replyTo(session, wwn, document, caller);
+        reply = answer.reply;
+        return answer.result;
     }
 
     // Has the daemon run a command, and returns the request's id.
@@ -87,13 +84,13 @@ protected:
     // Polls as long as the reply shows the text.
     MOX_Result pollWhile(const std::string& id, const std::string& text)
     {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (true) {
-            const auto result = poll(id);
-            if (failed(result) || reply.find(text) == std::string::npos || std::chrono::steady_clock::now() > end)
-                return result;
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        }
+        MOX_Result result{};
+        EXPECT_TRUE(comesTrue([&] {
+            result = poll(id);
+            return failed(result) || reply.find(text) == reply.npos;
+        })) << id
+            << " stays " << text;
+        return result;
     }
     MOX_Result result(const std::string& id)
     {
@@ -122,8 +119,8 @@ protected:
 
     DaemonProcess daemon;
     std::string reply;
-    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
-    MOX_AuthInfo observer{nullptr, nullptr, 3, 3, 0};
+    MOX_AuthInfo admin = senderWith(role::admin);
+    MOX_AuthInfo observer = senderWith(role::user);
 };
 
 TEST_F(DaemonTest, ALongRequestIsPolledAndFetched)
@@ -163,21 +160,13 @@ TEST_F(DaemonTest, RunsJsonRequestsOfRestFrontEnds)
     session.flags = MOX_SESSION_REST;
     const std::string document = R"({"request": {"type": "async", "restFormat": 2, "opcode": "GetInstance",
         "restOperation": 16, "classname": "sample-container", "class": {"sample-container": {}}}})";
-    MOX_RequestAttributes attributes{};
-    attributes.type = MOX_REQUEST_ASYNC;
+    EXPECT_RESULT(ask(document, &admin), MOX_SUCCESS, "");
+    const size_t value = reply.find(':', reply.find("message-id")) + 1;
+    const int32_t id = atoi(reply.c_str() + value);
+    ASSERT_GT(id, 0) << reply;
+    ASSERT_TRUE(comesTrue([&] { return statusOf(id).state == MOX_DONE; }));
     char* text = nullptr;
     int32_t length = 0;
-    EXPECT_RESULT(
-        mox_jsonHandler(&session, document.c_str(), document.size(), &text, &length, wwn, &admin, nullptr, &attributes),
-        MOX_SUCCESS, "");
-    const std::string status = text ? text : "";
-    for (char* owned : {text, attributes.responseUrl, attributes.className, attributes.opname})
-        free(owned);
-    const size_t value = status.find(':', status.find("message-id")) + 1;
-    const int32_t id = atoi(status.c_str() + value);
-    ASSERT_GT(id, 0) << status;
-    while (statusOf(id).state != MOX_DONE)
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
     ASSERT_EQ(mox_retrieve(id, &text, &length), 0);
     EXPECT_NE(std::string(text).find("sample-uint32"), std::string::npos) << text;
     free(text);
@@ -247,8 +236,7 @@ TEST_F(DaemonTest, RequestsAreAborted)
     const auto running = start("wait");
     const auto waiting = start("show");
     pollWhile(running, ">Queued<");
-    while (statusOf(std::stoi(running)).pid == 0)
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    ASSERT_TRUE(comesTrue([&] { return statusOf(std::stoi(running)).pid != 0; }));
     EXPECT_EQ(abort(waiting), MOX_ACCEPTED);
     EXPECT_EQ(abort(running), MOX_ACCEPTED);
     EXPECT_RESULT(result(waiting), MOX_FAILED, "Operation aborted");
@@ -259,8 +247,7 @@ TEST_F(DaemonTest, RequestsAreAborted)
     // Another process must not be able to tell the daemon which process to end.
     const auto other = start("wait");
     pollWhile(other, ">Queued<");
-    while (statusOf(std::stoi(other)).pid == 0)
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    ASSERT_TRUE(comesTrue([&] { return statusOf(std::stoi(other)).pid != 0; }));
     auto record = statusOf(std::stoi(other));
     const int32_t pid = std::exchange(record.pid, getpid());
     mox_setAsyncStatus(&session, &record, nullptr);
@@ -295,12 +282,13 @@ protected:
     // Waits until no step of the transaction waits or runs, and returns its record.
     MOX_AsyncRecord settled(int32_t id)
     {
-        while (true) {
-            const auto record = statusOf(id, MOX_REQUEST_TXN);
-            if (record.state != MOX_QUEUED && record.state != MOX_IN_PROGRESS)
-                return record;
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        }
+        MOX_AsyncRecord record{};
+        EXPECT_TRUE(comesTrue([&] {
+            record = statusOf(id, MOX_REQUEST_TXN);
+            return record.state != MOX_QUEUED && record.state != MOX_IN_PROGRESS;
+        })) << "the steps of transaction "
+            << id << " do not end";
+        return record;
     }
 
     std::string replies(int32_t id)
@@ -407,8 +395,7 @@ TEST_F(DaemonTransactionTest, ARestartAbortsWhatIsOpen)
 TEST_F(DaemonTest, DocumentsDoNotWaitForCommands)
 {
     const auto running = start("wait", nullptr, "SetInstance");
-    while (statusOf(std::stoi(running)).pid == 0)
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    ASSERT_TRUE(comesTrue([&] { return statusOf(std::stoi(running)).pid != 0; }));
     EXPECT_RESULT(ask(R"(<Request opcode="MultiCode"><Operation opcode="GetInstance" objectCount="1">
         <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/></Operation></Request>)"),
                   MOX_SUCCESS, "");

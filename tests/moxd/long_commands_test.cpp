@@ -3,6 +3,7 @@
 #include "core/requests/execute.h"
 #include "moxd/requests.h"
 #include "moxd/service.h"
+#include "tests/documents.h"
 #include "tests/providers/operations/maintenance/maintenance_test.h"
 
 namespace mox::test {
@@ -26,16 +27,9 @@ protected:
         const auto document = R"({"request": {"type": "async", "restFormat": 2, "opcode": "Extrinsic", )" + attributes +
                               R"(, "restOperation": 16, "classname": ")" + name + R"(", "class": {")" + name + "\": {" +
                               content + "}}}}";
-        MOX_RequestAttributes found{};
-        found.type = MOX_REQUEST_ASYNC;
-        char* text = nullptr;
-        int32_t length = 0;
-        result = mox_jsonHandler(&session, document.c_str(), static_cast<int32_t>(document.size()), &text, &length, wwn,
-                                 &caller, nullptr, &found);
-        const std::string reply = text ? text : result.text;
-        for (char* owned : {text, found.responseUrl, found.className, found.opname})
-            free(owned);
-        return reply;
+        const auto answer = replyTo(session, wwn, document, &caller);
+        result = answer.result;
+        return answer.reply.empty() ? result.text : answer.reply;
     }
 
     int32_t start(const std::string& method, const std::string& name, const std::string& content)
@@ -63,12 +57,12 @@ protected:
     }
 
     moxd::Requests requests{{.patience = std::chrono::milliseconds(200)}};
-    MOX_AuthInfo caller{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
+    MOX_AuthInfo caller = senderWith(role::admin);
 };
 
 TEST_F(CommandsTest, ACommandRunsWithItsCallersRole)
 {
-    caller = {nullptr, nullptr, 5, 5, 0};
+    caller = senderWith(role::operatorRole);
     EXPECT_TRUE(comesToShow(run("role"), "role of operator"));
     EXPECT_TRUE(comesToShow(run("unknown"), "Unable to execute the command"));
     EXPECT_EQ(result.code, MOX_FAILED);

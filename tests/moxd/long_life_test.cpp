@@ -30,14 +30,6 @@ namespace {
 constexpr char folder[] = "/tmp/mox";
 constexpr char lockFile[] = "/tmp/mox/moxd.lock";
 
-template <typename Condition>
-bool comesTrue(Condition condition)
-{
-    for (int i = 0; i < 1000 && !condition(); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    return condition();
-}
-
 // Has a daemon run commands, one after the other.
 class RestartTest : public SwitchTest {
 protected:

@@ -94,12 +94,14 @@ protected:
         free(reply);
         if (question.id == 0)
             return 0;
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
         do {
             std::this_thread::sleep_for(std::chrono::microseconds(100));
             if (mox_getAsyncStatus(&session, &question, &record) != 0)
                 record.state = MOX_IN_PROGRESS; // there was no memory for the reply
             isExempt = true;                    // else the polls of a slow request would use up the countdown
-        } while (record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS);
+        } while ((record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS) &&
+                 std::chrono::steady_clock::now() < end);
         isExempt = false;
         return record.state;
     }
@@ -168,9 +170,7 @@ TEST_F(MemoryTest, NoTransactionStaysOpenWhoseIdNobodyKnows)
             set(&session, *transaction, ZORVANT_TXN_ACTION_ID, "STOP");
             EXPECT_RESULT(MOX_SetInstance(&session, transaction.get(), wwn), MOX_SUCCESS, "");
         }
-        for (int i = 0; i < 5000 && isOpen(); ++i)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        ASSERT_FALSE(isOpen()) << "after allocation " << allocation;
+        ASSERT_TRUE(comesTrue([&] { return !isOpen(); })) << "after allocation " << allocation;
     }
     EXPECT_GT(refused, 0);
 }

@@ -8,6 +8,7 @@
 #include "moxd/service.h"
 #include "platform/switch/remote_support.h"
 #include "platform/system/files.h"
+#include "tests/documents.h"
 #include "tests/fixture.h"
 
 using namespace mox;
@@ -41,29 +42,21 @@ protected:
     std::string run(const char* document)
     {
         const bool isJson = *document == '{';
-        MOX_RequestAttributes attributes{};
-        attributes.type = MOX_REQUEST_ASYNC;
-        char* text = nullptr;
-        int32_t length = 0;
-        EXPECT_RESULT((isJson ? mox_jsonHandler : mox_xmlHandler)(&session, document, strlen(document), &text, &length,
-                                                                  wwn, &admin, nullptr, isJson ? &attributes : nullptr),
-                      MOX_SUCCESS, "");
-        const std::string status = text ? text : "";
-        for (char* owned : {text, attributes.responseUrl, attributes.className, attributes.opname})
-            free(owned);
+        const auto [result, status] = replyTo(session, wwn, document, &admin);
+        EXPECT_RESULT(result, MOX_SUCCESS, "");
         const size_t id = status.find(isJson ? "message-id" : "name=\"id\"");
         record.id = atoi(status.c_str() + status.find_first_of("123456789", status.find(isJson ? ":" : "<Value>", id)));
         auto question = recordOf(MOX_REQUEST_ASYNC, record.id);
-        do {
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        EXPECT_TRUE(comesTrue([&] {
             EXPECT_EQ(mox_getAsyncStatus(&session, &question, &record), 0);
-        } while (record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS);
+            return record.state != MOX_QUEUED && record.state != MOX_IN_PROGRESS;
+        })) << "the method does not end";
         return readFile(requestFile(record.id)).value_or("");
     }
 
     moxd::Requests requests;
     MOX_AsyncRecord record{};
-    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
+    MOX_AuthInfo admin = senderWith(role::admin);
 };
 
 TEST_F(MethodsTest, SupportDataAreCollectedInTheBackground)

@@ -54,8 +54,8 @@ protected:
 
     static void waitFor(moxd::Requests& requests, int32_t id, int32_t state)
     {
-        while (ask(requests, id).state != state)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        EXPECT_TRUE(comesTrue([&] { return ask(requests, id).state == state; }))
+            << "request " << id << " does not come to state " << state;
     }
 };
 
@@ -207,9 +207,11 @@ TEST_F(RequestsTest, AStepMayEndThePlatformsTransaction)
     const auto act = [&](MOX_TxnAction action) {
         record.txnAction = action;
         EXPECT_EQ(requests.answer(record, false).replyStatus, MOX_ACCEPTED);
-        auto now = ask(requests, record.id);
-        for (; now.state == MOX_QUEUED || now.state == MOX_IN_PROGRESS; now = ask(requests, record.id))
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        MOX_AsyncRecord now{};
+        EXPECT_TRUE(comesTrue([&] {
+            now = ask(requests, record.id);
+            return now.state != MOX_QUEUED && now.state != MOX_IN_PROGRESS;
+        }));
         return now;
     };
     for (const auto& each : cases) {
@@ -319,14 +321,10 @@ TEST_F(RequestsTest, ASendersDocumentsLeavePlacesForOthers)
         while (count-- > 0)
             senders.emplace_back([=] { send(name, role); });
     };
-    const auto waitForRefusals = [&](int count) {
-        while (refused != count)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    };
     start("eager", "user", 32);
-    waitForRefusals(16);
+    EXPECT_TRUE(comesTrue([&] { return refused == 16; })) << refused;
     start("other", "user", 16);
-    waitForRefusals(24);
+    EXPECT_TRUE(comesTrue([&] { return refused == 24; })) << refused;
     start("ada", "admin", 8);
     lock.unlock();
     senders.clear();
@@ -378,8 +376,7 @@ TEST_F(RequestsTest, PromisesNothingThatItCannotKeep)
     record.context.logicalSwitch = 5;
     EXPECT_EQ(requests.answer(record, false).replyStatus, MOX_ACCEPTED);
     record.command = MOX_GET_STATUS;
-    while (requests.answer(record, false).state != MOX_APPLICATION_ERROR)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_TRUE(comesTrue([&] { return requests.answer(record, false).state == MOX_APPLICATION_ERROR; }));
     EXPECT_STREQ(requests.answer(record, false).message, "The logical switch of the request does not exist");
 }
 

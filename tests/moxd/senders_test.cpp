@@ -18,6 +18,7 @@
 #include "platform/switch/wwn.h"
 #include "platform/system/files.h"
 #include "tarix/geps.h"
+#include "tests/documents.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"
 #include "tarix/standin/fabric/zoning.h"
@@ -104,13 +105,14 @@ protected:
     // Waits until the request has run, and returns what the provider saw.
     static Seen seen()
     {
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-        while (std::chrono::steady_clock::now() < end) {
-            if (const std::lock_guard lock(seenMutex); !calls.empty())
-                return calls.back();
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        return {-1, false, "nobody", "", ""};
+        Seen last{-1, false, "nobody", "", ""};
+        EXPECT_TRUE(comesTrue([&] {
+            const std::lock_guard lock(seenMutex);
+            if (!calls.empty())
+                last = calls.back();
+            return !calls.empty();
+        })) << "the request does not run";
+        return last;
     }
     Seen seenOf(const std::string& request)
     {
@@ -158,9 +160,11 @@ protected:
     {
         auto question = recordOf(MOX_REQUEST_ASYNC, id);
         MOX_AsyncRecord record{};
-        while (mox_getAsyncStatus(&session, &question, &record) == 0 &&
-               (record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS))
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        EXPECT_TRUE(comesTrue([&] {
+            return mox_getAsyncStatus(&session, &question, &record) != 0 ||
+                   (record.state != MOX_QUEUED && record.state != MOX_IN_PROGRESS);
+        })) << "request "
+            << id << " does not end";
     }
 
     static bool holds(const std::string& text, const char* part) { return text.find(part) != text.npos; }
@@ -217,9 +221,7 @@ TEST_F(SendersTest, PasswordsDoNotWaitWithTheirDocuments)
         tarix::model().part<tarix::Accounts>().accounts.at("user").setPassword(
             "changed-Pass1"); // his login was checked when he sent the request
         lock.unlock();
-        for (int i = 0; i < 5000 && seen().name != "user"; ++i)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        EXPECT_EQ(seen().name, "user");
+        EXPECT_TRUE(comesTrue([] { return seen().name == "user"; }));
         tarix::model().part<tarix::Accounts>().accounts.at("user").setPassword("user-Pass1");
     }
 }
@@ -477,9 +479,10 @@ TEST_F(SendersTest, AnAbortNeedsTheRightsThatTheReplyNeeds)
         auto question =
             recordOf(MOX_REQUEST_ASYNC, atoi(reply.c_str() + reply.find("<Value>", reply.find("name=\"id\"")) + 7));
         MOX_AsyncRecord record{};
-        while (mox_getAsyncStatus(&session, &question, &record) == 0 && record.state <= MOX_IN_PROGRESS &&
-               record.pid == 0)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        EXPECT_TRUE(comesTrue([&] {
+            return mox_getAsyncStatus(&session, &question, &record) != 0 || record.state > MOX_IN_PROGRESS ||
+                   record.pid != 0;
+        })) << "the command does not start";
         return std::to_string(question.id);
     };
     const auto abort = [&](const std::string& id, const std::string& login) {
@@ -514,16 +517,11 @@ TEST_F(SendersTest, ARequestForSeveralFabricsNeedsARoleInEach)
     };
     session.fabricIds[production] = productionFabric;
     session.fabricIds[other] = otherFabric;
-    MOX_AuthInfo rights{nullptr, nullptr, admin, MOX_NO_ROLE, 0};
+    MOX_AuthInfo rights = senderWith(admin, role::none);
     const auto ask = [&](const std::string& attributes, const std::string& object) {
-        char* text = nullptr;
-        int32_t length = 0;
         const auto document = "<Request restFormat='1' restOperation='16' " + attributes + '>' + object + "</Request>";
-        const auto result =
-            mox_xmlHandler(&session, document.c_str(), 0, &text, &length, wwn, &rights, nullptr, nullptr);
-        reply = text ? text : result.text;
-        free(text);
-        return reply;
+        const auto answer = replyTo(session, wwn, document, &rights);
+        return reply = answer.reply.empty() ? answer.result.text : answer.reply;
     };
     const auto change = [&](const std::string& attributes) {
         return ask("opcode='SetInstance' objectCount='1' " + attributes,

@@ -72,19 +72,10 @@ Answer askRest(Client& client, const std::string& attribute, const char* name, c
     const auto document = format(R"({"request": {"type": "async", "restFormat": 2, "opcode": "Extrinsic", %s,
                                      "restOperation": 16, "classname": "%s", "class": {"%s": {%s}}}})",
                                  attribute.c_str(), name, name, content.c_str());
-    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
-    MOX_RequestAttributes found{};
-    found.type = MOX_REQUEST_ASYNC;
-    char* text = nullptr;
-    int32_t length = 0;
+    MOX_AuthInfo admin = senderWith(role::admin);
     requestsSent.next();
     client.session.flags = MOX_SESSION_REST;
-    const auto result = mox_jsonHandler(&client.session, document.c_str(), static_cast<int32_t>(document.size()), &text,
-                                        &length, client.wwn, &admin, nullptr, &found);
-    const Answer answer{result, text ? text : ""};
-    for (char* owned : {text, found.responseUrl, found.className, found.opname})
-        free(owned);
-    return answer;
+    return replyTo(client.session, client.wwn, document, &admin);
 }
 
 int32_t startCommand(Client& client, const std::string& line)

@@ -74,7 +74,7 @@ public:
         const int logicalSwitch = getMySwitch();
         requestsSent.next();
         session.flags = flags;
-        auto answer = answerTo(session, wwn, document, document.starts_with('{'));
+        auto answer = answerTo(session, wwn, document);
         EXPECT_EQ(getMySwitch(), logicalSwitch) << "after " << document;
         return answer;
     }

@@ -14,18 +14,6 @@ namespace mox::test {
 using Texts = std::vector<std::string>;
 using Objects = std::unique_ptr<MOX_Instance*, decltype(&freeList)>;
 
-// All errors of an object, in one text.
-inline std::string errorsOf(const MOX_Instance& instance)
-{
-    Texts texts;
-    for (const auto* error : {&*instance.objectError, &*instance.operationError})
-        if (holdsError(*error))
-            texts.push_back(textOfError(*error));
-    for (const auto& one : instance.propertyErrors)
-        texts.push_back(textOfError(one.error));
-    return joinList(texts, " | ");
-}
-
 // A change, and the text that its reply must contain.
 struct Refusal {
     const char* opcode;
@@ -49,7 +37,7 @@ protected:
         auto asking = session;
         asking.flags = MOX_SESSION_REST | MOX_SESSION_JSON;
         const auto [result, reply] =
-            answerTo(asking, wwn, requestFor(classByName(id.name)->entry, Form::Json, opcode, content), true);
+            answerTo(asking, wwn, requestFor(classByName(id.name)->entry, Form::Json, opcode, content));
         json_t* document = json_loads(reply.c_str(), 0, nullptr);
         char* compact = json_dumps(document, JSON_COMPACT);
         std::string text = compact ? compact : reply;
@@ -96,8 +84,5 @@ protected:
         return {list, freeList};
     }
 };
-
-#define EXPECT_HOLDS(text, part) EXPECT_PRED_FORMAT2(testing::IsSubstring, part, text)
-#define EXPECT_LACKS(text, part) EXPECT_PRED_FORMAT2(testing::IsNotSubstring, part, text)
 
 } // namespace mox::test

@@ -49,8 +49,8 @@ TEST_F(FabricGatewayTest, ShowsTheDevicesBehindAGateway)
     EXPECT_EQ(findInteger(*gateway, ZORVANT_AG_SWITCHTYPE_ID), 170);
 
     EXPECT_EQ(findText(*shown("10:00:02:0a:0b:00:02:81"), ZORVANT_AG_CONNECTIVITY_ID), "remote");
-    EXPECT_EQ(errorsOf(*shown("10:00:02:0A:0B:00:02:80")), "No such node name present in AG object db.");
-    EXPECT_EQ(errorsOf(*shown("gateway1")), "Invalid wwn value");
+    EXPECT_EQ(errorsOf(*shown("10:00:02:0A:0B:00:02:80")), "object: No such node name present in AG object db.");
+    EXPECT_EQ(errorsOf(*shown("gateway1")), "NodeName: Invalid wwn value");
 }
 
 TEST_F(FabricGatewayTest, ASwitchThatBecomesAGatewayKeepsItsDevices)

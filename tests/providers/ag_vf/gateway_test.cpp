@@ -222,7 +222,8 @@ TEST_F(GatewayTest, ServesTheFcPortAsAnNPort)
     setIntegers(property(&session, *changed, ZORVANT_AGNPORT_ADDSTATICFPORTS_ID), {{268}});
     auto* given = changed.get();
     EXPECT_RESULT(mox_SetAGNPortObject(&session, &given, 19), 0, "");
-    EXPECT_EQ(errorsOf(*changed), "Invalid Fport list | Invalid slot/port value: 268");
+    EXPECT_EQ(errorsOf(*changed),
+              "DeleteMappedFPorts: Invalid Fport list; addstaticFports: Invalid slot/port value: 268");
 
     const auto filled = object(nPortId);
     MOX_AddAllProperties(&session, given = filled.get());
@@ -274,9 +275,9 @@ TEST_F(GatewayTest, ChangesAllowedDevicesButNeverByAMalformedWwn)
         const char* error;
         Texts afterwards;
     } steps[] = {
-        {allowed, {device2, "10:00:02"}, "ADS set operation failed", {device1}},
-        {allowed, {"allow-nobody"}, "ADS set operation failed", {device1}},
-        {ZORVANT_AGFPORT_ADDALLOWEDDEVICES_ID, {"zz"}, "ADS add operation failed", {device1}},
+        {allowed, {device2, "10:00:02"}, "AllowedDevices: ADS set operation failed", {device1}},
+        {allowed, {"allow-nobody"}, "AllowedDevices: ADS set operation failed", {device1}},
+        {ZORVANT_AGFPORT_ADDALLOWEDDEVICES_ID, {"zz"}, "AddAllowedDevices: ADS add operation failed", {device1}},
         {ZORVANT_AGFPORT_ADDALLOWEDDEVICES_ID, {device2}, "", {device1, device2}},
         {ZORVANT_AGFPORT_DELETEALLOWEDDEVICES_ID, {device1}, "", {device2}},
         {allowed, {}, "", {device2}},
@@ -427,7 +428,8 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
     set(&session, *changed, ZORVANT_AGPORTGROUP_ADDNPORTMEMBERS_ID, "21");
     set(&session, *changed, ZORVANT_AGPORTGROUP_FAILOVER_ID, false);
     set(&session, *changed, ZORVANT_AGPORTGROUP_ISMANUALBALANCEENABLED_ID, true);
-    EXPECT_EQ(apply(changed), "Can't enable failback policy for pg 5 since LB mode is enabled. | Invalid Input Value");
+    EXPECT_EQ(apply(changed), "Failback: Can't enable failback policy for pg 5 since LB mode is enabled.; "
+                              "AutoMapBalanceNPorts: Invalid Input Value");
 
     const auto listing = named(); // only for REST clients
     setMaps(property(&session, *listing, ZORVANT_AGPORTGROUP_PORTGROUPNPORTS_ID), {{{"n-port", "0/21"}}});
@@ -480,8 +482,8 @@ TEST_F(GatewayTest, MapsDevicesByTheirWwn)
         return errorsOf(*made);
     };
     EXPECT_EQ(errorsOf(*read(named("10:00:02:0a:0b:01:00:zz"))), "Failed to parse device wwn");
-    EXPECT_EQ(apply(named(device1)), "Given Device WWN is not present in the list");
-    EXPECT_EQ(make(17), "N_Port and failover N_Port are the same");
+    EXPECT_EQ(apply(named(device1)), "object: Given Device WWN is not present in the list");
+    EXPECT_EQ(make(17), "object: N_Port and failover N_Port are the same");
     EXPECT_EQ(make(16), "");
     EXPECT_EQ(findInteger(*all(ZORVANT_AGWWNENTITY_ID).get()[0], ZORVANT_AGWWNENTITY_CURRENTNPORT_ID), 17);
 
@@ -492,7 +494,7 @@ TEST_F(GatewayTest, MapsDevicesByTheirWwn)
     EXPECT_EQ(findInteger(*shown, ZORVANT_AGWWNENTITY_NPORT_ID), 17);
     EXPECT_EQ(findInteger(*shown, ZORVANT_AGWWNENTITY_CURRENTNPORT_ID), 16);
 
-    for (const char* error : {"", "WWN has no mapping: Delete mapping list failed"}) {
+    for (const char* error : {"", "object: WWN has no mapping: Delete mapping list failed"}) {
         const auto removed = named(device1);
         MOX_DeleteInstance(&session, removed.get(), wwn);
         EXPECT_EQ(errorsOf(*removed), error);

@@ -188,7 +188,7 @@ TEST_F(LogicalSwitchTest, SurvivesAnXmlDeleteOfAPortWithoutItsElement)
     asking.flags = MOX_SESSION_REST;
     const auto request = requestFor(classByName(switchId.name)->entry, Form::RestXml, "DeleteInstance",
                                     "<fabric-id>10</fabric-id><port-member-list>1/16</port-member-list>");
-    EXPECT_RESULT(answerTo(asking, wwn, request, false).result, MOX_INVALID_PARAMETER, "Invalid input data");
+    EXPECT_RESULT(answerTo(asking, wwn, request).result, MOX_INVALID_PARAMETER, "Invalid input data");
     EXPECT_EQ(shown(10), before);
 }
 
@@ -329,10 +329,10 @@ TEST_F(LogicalSwitchTest, MembersMoveAllOrNotAtAll)
         {"FCPort", "9/99", "Slot/Port", "Port not LS Member for deletion"},
         {"GEPort", "3/99", "Slot/Port", "The port does not exist."},
         {"GEPort", "3/0", "Slot/Port", "Port not LS Member for deletion"},
-        {"FCPort", "3", "Slot/Port", "Slot Port Incorrect Format"},
-        {"FCPort", "1/3/4", "Slot/Port", "Slot Port Incorrect Format"},
-        {"FCPort", "1/3", "Index", "Invalid mapId for LSMember"},
-        {"VEPort", "1/3", "Slot/Port", "Invalid Type for LSMember"},
+        {"FCPort", "3", "Slot/Port", "member: Slot Port Incorrect Format"},
+        {"FCPort", "1/3/4", "Slot/Port", "member: Slot Port Incorrect Format"},
+        {"FCPort", "1/3", "Index", "member: Invalid mapId for LSMember"},
+        {"VEPort", "1/3", "Slot/Port", "type: Invalid Type for LSMember"},
     };
     for (const auto& [type, place, mapId, error] : cases) {
         const auto bad = member(type, place, mapId);

@@ -76,7 +76,7 @@ TEST_F(FixedPort, ATimeoutThatIsNotShownCostsOnlyItself)
     }
     asPlain(); // whose replies cannot leave it out; sent back, it changes nothing
     const auto answer = read(chassis);
-    EXPECT_EQ(errorsOf(*answer), "failed to get idle timeout");
+    EXPECT_EQ(errorsOf(*answer), "ShellTimeout: failed to get idle timeout");
     expectValues(*answer, {{"ShellTimeout", "4294967295"}});
     EXPECT_EQ(change(chassis, {{"ShellTimeout", "4294967295"}}), "");
 }
@@ -89,7 +89,7 @@ TEST_F(FixedPort, AChassisIsSentBackAsItWasRead)
         EXPECT_EQ(secBannerGet(text, sizeof text, 0, BANNER_OF_THE_DAY), 0);
         return std::string(text);
     };
-    EXPECT_EQ(change(chassis, {{"IsVFEnabled", "0"}}), "Virtual fabrics are already disabled");
+    EXPECT_EQ(change(chassis, {{"IsVFEnabled", "0"}}), "IsVFEnabled: Virtual fabrics are already disabled");
     EXPECT_EQ(change(chassis, {{"IsVFEnabled", "0"}, {"MessageOfTheDay", "First line"}, {"Beacon", "1"}}), "");
     EXPECT_EQ(stored(), "First line\nSecond line");
     expectValues(*read(chassis), {{"Beacon", "1"}});
@@ -111,7 +111,7 @@ TEST_F(FixedPort, AChassisStateThatCannotBeReadDisablesNothingWhenSentBack)
     asPlain();
     tarix::fail("fchassisStatusGet", -1);
     const auto answer = read(chassis);
-    EXPECT_EQ(errorsOf(*answer), "failed to get chassis status");
+    EXPECT_EQ(errorsOf(*answer), "ChassisEnabled: failed to get chassis status");
     EXPECT_EQ(change(chassis, {{"ChassisEnabled", shown(*answer->find("ChassisEnabled"))}}), "");
     EXPECT_TRUE(tarix::currentSwitch()->enabled);
 }
@@ -129,7 +129,7 @@ TEST_F(FixedPort, ChassisChangesReadBack)
     EXPECT_FALSE(tarix::currentSwitch()->enabled);
     asPlain();
     tarix::fail("pf_mgr_set_chassis_state", -1);
-    EXPECT_EQ(change(chassis, {{"ChassisEnabled", "1"}}), "Chassis enable failed");
+    EXPECT_EQ(change(chassis, {{"ChassisEnabled", "1"}}), "ChassisEnabled: Chassis enable failed");
     EXPECT_EQ(change(chassis, {{"Beacon", "1"}, {"ChassisEnabled", "1"}}), "");
     expectValues(*read(chassis), {{"Beacon", "1"}});
     EXPECT_TRUE(tarix::currentSwitch()->enabled);
@@ -158,13 +158,14 @@ TEST_F(FixedPort, ChassisRefusals)
 {
     asRest();
     EXPECT_EQ(change(chassis, {{"ElementName", std::string(40, 'a')}}),
-              "invalid input - new name is too long or too short");
+              "ElementName: invalid input - new name is too long or too short");
     EXPECT_EQ(change(chassis, {{"TcpTimeoutLevel", "6"}, {"Beacon", "1"}}),
-              "Allowed values for tcp-timeout-level are 1 to 5.");
+              "object: Allowed values for tcp-timeout-level are 1 to 5.");
     EXPECT_EQ(change(chassis, {{"ShellTimeout", "100000"}, {"SSHSessionTimeout", "5"}}),
               "Shell Idle Timeout must be 0 to 99999 minutes");
     tarix::fail("VF_SUPPORTED", 0);
-    EXPECT_EQ(change(chassis, {{"ShellTimeout", "7"}, {"VFEnabled", "1"}}), "VF is not supported on this platform.");
+    EXPECT_EQ(change(chassis, {{"ShellTimeout", "7"}, {"VFEnabled", "1"}}),
+              "VFEnabled: VF is not supported on this platform.");
     asPlain();
     expectValues(*read(chassis), {{"ElementName", "Chassis1"},
                                   {"Beacon", "0"},
@@ -179,7 +180,8 @@ TEST_F(FixedPort, TheRebootOfVirtualFabricsSurvivesALaterFailure)
     EXPECT_EQ(change(chassis, {{"VFEnabled", "0"}}), "");
     tarix::model().part<tarix::UsbDevice>().plugged = false;
     EXPECT_EQ(change(chassis, {{"VFEnabled", "1"}, {"UsbDeviceEnabled", "1"}}),
-              "Unable to enable usb device:No USB device is plugged inVF state has changed. Switch will reboot");
+              "Unable to enable usb device:No USB device is plugged in; VFEnabled: VF state has changed. Switch will "
+              "reboot (warning)");
     const auto rebooted = [] { return std::ranges::count(tarix::journal(tarix::Event::Run), "reboot_system") == 1; };
     for (int tries = 0; tries < 500 && !rebooted(); ++tries)
         usleep(10000);
@@ -282,7 +284,7 @@ TEST_F(Director, CreditRecovery)
     EXPECT_EQ(setMode("off", "1"), "");
     expectValues(*read(recovery), {{"mode", "off"}, {"backendLossOfSyncEnabled", "0"}});
     tarix::fail("configChassisSet", -1);
-    EXPECT_EQ(change(recovery, {{"faultOption", "edge-blade"}}), "Failed to save Credit Loss state");
+    EXPECT_EQ(change(recovery, {{"faultOption", "edge-blade"}}), "faultOption: Failed to save Credit Loss state");
 }
 
 } // namespace

@@ -42,18 +42,19 @@ TEST_F(Director, BladesOfEveryKind)
 TEST_F(Director, NoSlotIsSwitchedThatWasNotNamed)
 {
     for (const char* slot : {"abc", "1x", "", "-1", "0", "6", "9", "13", "4294967297"})
-        EXPECT_EQ(change(module, {{"DeviceID", slot}, {"State", "3"}}), "invalid value for DEVICEID property") << slot;
-    EXPECT_EQ(change(module, {{"DeviceID", "1"}, {"State", "2"}}), "invalid value for STATE property");
+        EXPECT_EQ(change(module, {{"DeviceID", slot}, {"State", "3"}}), "object: invalid value for DEVICEID property")
+            << slot;
+    EXPECT_EQ(change(module, {{"DeviceID", "1"}, {"State", "2"}}), "State: invalid value for STATE property");
     for (const char* tag : {"257x", "262"}) // 262 is the handle of the blade in slot 6
         EXPECT_EQ(change(ZORVANT_FRU_ID, {{"CreationClassName", "x"}, {"Tag", tag}, {"PoweredOn", "0"}}),
-                  "TAG is invalid");
-    EXPECT_EQ(change(blade, {{"SlotNumber", "6"}, {"SlotOn", "0"}}), "emSlotOff failure");
-    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "0"}}), "Functionality not supported");
+                  "Tag: TAG is invalid");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "6"}, {"SlotOn", "0"}}), "SlotOn: emSlotOff failure");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "0"}}), "Enable: Functionality not supported");
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "1"}}), "");
-    EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"Enable", "1"}}), "Functionality not supported");
-    EXPECT_EQ(change(blade, {{"PoweredOn", "0"}}), "Invalid  Slot");
-    EXPECT_EQ(change(blade, {{"SlotNumber", "13"}, {"PoweredOn", "0"}}), "Invalid  Slot");
-    EXPECT_EQ(change(blade, {{"SlotNumber", "6"}, {"PoweredOn", "0"}}), "Powered On was not supported");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"Enable", "1"}}), "Enable: Functionality not supported");
+    EXPECT_EQ(change(blade, {{"PoweredOn", "0"}}), "object: Invalid  Slot");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "13"}, {"PoweredOn", "0"}}), "SlotNumber: Invalid  Slot");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "6"}, {"PoweredOn", "0"}}), "PoweredOn: Powered On was not supported");
     EXPECT_EQ(inventory().units.at({1, 1}).state, EM_ON);
     EXPECT_EQ(inventory().units.at({1, 6}).state, EM_ON);
 }
@@ -136,11 +137,11 @@ TEST_F(Director, BladeAddresses)
 {
     asRest();
     EXPECT_EQ(change(blade, {{"SlotNumber", "7"}, {"StaticIPAddress", "192.0.2.77"}, {"EthIP0", "10.1.2.3"}}),
-              "Could not locate ethernet interface eth0");
+              "EthIP0: Could not locate ethernet interface eth0");
     expectValues(*read(blade, {{"SlotNumber", "7"}}), {{"IPAddress", "192.0.2.77"}});
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"StaticIPAddress", "192.0.2.78"}}), ""); // ignored
     EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"EthIP1", "10.1.2.300"}}),
-              "ipAdmAddrValid verification failed for eth1");
+              "EthIP1: ipAdmAddrValid verification failed for eth1");
 
     // Addresses that were accepted stay when a later mode is refused.
     EXPECT_EQ(change(blade, {{"SlotNumber", "3"},
@@ -160,11 +161,11 @@ TEST_F(Director, ExtensionModes)
         return std::ranges::count(tarix::journal(tarix::Event::Logged), "em_obj_power_control 3 off");
     };
     EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"GeMode", "optical"}, {"GigeMode", "12"}}),
-              "Invalid value for VE mode");
+              "GigeMode: Invalid value for VE mode");
     expectValues(*read(blade, {{"SlotNumber", "3"}}), {{"GeMode", "copper"}});
     asRest();
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"VeMode", "20VE"}}),
-              "Extension modes are not supported for this platform");
+              "VeMode: Extension modes are not supported for this platform");
     EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"GeMode", "optical"}, {"VeMode", "10VE"}}), "");
     EXPECT_EQ(powerCycles(), 0);
     EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"VeMode", "20VE"}}), "");
@@ -189,8 +190,6 @@ std::string swapRequest(std::initializer_list<int> slots)
     return request + "</Request>";
 }
 
-#define EXPECT_HOLDS(text, part) EXPECT_PRED_FORMAT2(testing::IsSubstring, part, text)
-
 TEST_F(Director, SwappingBlades)
 {
     EXPECT_HOLDS(send(swapRequest({1, 2})), "Success");
@@ -209,7 +208,7 @@ TEST_F(FixedPort, IsOneBladeInSlotZero)
     EXPECT_HOLDS(send(swapRequest({1, 2})), "Operation is not support on this platform");
     asRest();
     expectValues(*list(blade).at(0), {{"SlotNumber", "0"}, {"ModelName", "-"}, {"NumPorts", "64"}});
-    EXPECT_EQ(errorsOf(*read(blade, {{"SlotNumber", "1"}})), "Invalid  Slot");
+    EXPECT_EQ(errorsOf(*read(blade, {{"SlotNumber", "1"}})), "SlotNumber: Invalid  Slot");
 }
 
 TEST_F(Director, SuppliesFansAndCards)
@@ -228,7 +227,8 @@ TEST_F(Director, SuppliesFansAndCards)
     expectValues(*supplies[1],
                  {{"Operationalstate", "predicting failure"}, {"TimeAlive", "-"}, {"Psdirection", "not applicable"}});
     expectValues(*supplies[2], {{"Powervoltageinput", "-1"}});
-    EXPECT_EQ(errorsOf(*read(ZORVANT_POWERSUPPLY_ID, {{"Unitnumber", "5"}})), "invalid powersupply unit number");
+    EXPECT_EQ(errorsOf(*read(ZORVANT_POWERSUPPLY_ID, {{"Unitnumber", "5"}})),
+              "Unitnumber: invalid powersupply unit number");
     tarix::model().chassis.model = 133;
     expectValues(*read(ZORVANT_POWERSUPPLY_ID, {{"Unitnumber", "1"}}), {{"Psdirection", "portside exhaust"}});
 
@@ -265,7 +265,7 @@ TEST_F(Director, Sensors)
     expectValues(*byId("10203"), {{"Description", "SLOT #2: VOLT #1"}, {"Value", "12"}});
     expectValues(*byId("30201"), {{"Description", "FAN FRU #2: FAN #1"}});
     for (const char* id : {"10200", "10204", "99901"})
-        EXPECT_EQ(errorsOf(*byId(id)), "EM Inventory API error");
+        EXPECT_EQ(errorsOf(*byId(id)), "object: EM Inventory API error");
 
     asRest();
     auto& sensors = inventory().details.at({EM_CLASS_BLADE, 1}).sensors;
@@ -277,7 +277,7 @@ TEST_F(Director, Sensors)
     expectValues(*temperatures[0], {{"Temperature", "-"}, {"TemperatureInFahrenheit", "14"}});
     expectValues(*temperatures[1], {{"SensorIndex", "4"}, {"Temperature", "0"}, {"TemperatureInFahrenheit", "0"}});
     expectValues(*temperatures[2], {{"SlotNumber", "2"}, {"Temperature", "36"}, {"TemperatureInFahrenheit", "96"}});
-    EXPECT_EQ(errorsOf(*read(ZORVANT_SENSOR_ID, {{"SensorId", "17"}})), "invalid sensor id");
+    EXPECT_EQ(errorsOf(*read(ZORVANT_SENSOR_ID, {{"SensorId", "17"}})), "SensorId: invalid sensor id");
 }
 
 } // namespace

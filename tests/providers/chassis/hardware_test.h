@@ -41,15 +41,6 @@ inline std::string shown(const MOX_Property& property)
     }
 }
 
-// The texts of all errors of an object.
-inline std::string errorsOf(const MOX_Instance& instance)
-{
-    std::string texts = textOfError(instance.objectError) + textOfError(instance.operationError);
-    for (const auto& one : instance.propertyErrors)
-        texts += textOfError(one.error);
-    return texts;
-}
-
 inline void expectValues(const MOX_Instance& instance, const Values& expected)
 {
     for (const auto& [name, value] : expected) {

@@ -141,7 +141,7 @@ TEST_F(EffectiveConfigurationTest, TheFirstFailureEndsTheRequest)
 
 TEST_F(EffectiveConfigurationTest, DocumentsMakeAndEnableZones)
 {
-    MOX_AuthInfo zoneAdministrator{nullptr, nullptr, 6, 6, 0};
+    MOX_AuthInfo zoneAdministrator = senderWith(role::zoneAdmin);
     const auto send = [&](const std::string& document) {
         const bool isJson = document.starts_with('{');
         char* reply = nullptr;

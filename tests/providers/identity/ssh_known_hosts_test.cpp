@@ -1,87 +1,40 @@
 // The keys by which the SSH client of the switch recognises servers.
 #include <future>
 
-#include "tests/fixture.h"
-
 #include "platform/system/files.h"
 #include "tarix/geps.h"
-#include <mox/classes/identity_ssh.h>
+#include "tests/objects.h"
 
-using namespace mox;
-using namespace mox::test;
-
+namespace mox::test {
 namespace {
 
-const auto& hostId = ZORVANT_SSHUTIL_KNOWNHOST_REMOTEHOSTNAME_ID;
-const auto& keyTypeId = ZORVANT_SSHUTIL_KNOWNHOST_KEYTYPE_ID;
-const auto& keyId = ZORVANT_SSHUTIL_KNOWNHOST_HOSTKEY_ID;
-const auto& fingerprintsId = ZORVANT_SSHUTIL_KNOWNHOST_FINGERPRINTLIST_ID;
-
+constexpr char knownHost[] = "sshutil_knownhost";
 constexpr char tool[] = "/tarix/cliexec/sshutil";
 constexpr char addressFingerprint[] = "SHA256:tgWhiaJ7VRxapZgKm3diaK6BMgoOiT2dLgquspU1hIQ"; // of 192.0.2.30
 constexpr char nameFingerprint[] = "MD5:66:ea:60:e8:bb:3b:08:2f:b0:82:60:c8:30:c8:83:50";   // of storage.example
+const std::string given = std::string("fingerprint=") + addressFingerprint;
 constexpr char extraInput[] = "Invalid or extra parameters in input request";
 constexpr char unknownName[] = "Name or service not known";
 constexpr char invalidName[] = "Invalid hostname";
 
-using Texts = std::vector<std::string>;
-
-class KnownHostsTest : public SwitchTest {
+class KnownHostsTest : public ObjectTest {
 protected:
     KnownHostsTest() { session.flags = MOX_SESSION_REST; }
 
-    InstancePtr host(const char* name)
-    {
-        auto instance = object(ZORVANT_SSHUTIL_KNOWNHOST_ID);
-        if (name)
-            set(&session, *instance, hostId, name);
-        return instance;
-    }
+    // With NULL, a request names no host.
+    static Values host(const char* name) { return name ? Values{{"remoteHostName", name}} : Values{}; }
 
-    std::string add(const char* name, const std::vector<MapEntry>& fingerprints, const char* keyType = nullptr)
+    std::string add(const char* name, const std::string& fingerprints, const char* keyType = nullptr)
     {
-        const auto instance = host(name);
-        setMaps(property(&session, *instance, fingerprintsId), fingerprints);
+        auto values = host(name);
+        values.push_back({"fingerPrintList", fingerprints});
         if (keyType)
-            set(&session, *instance, keyTypeId, keyType);
-        EXPECT_RESULT(MOX_CreateInstance(&session, wwn, instance.get()), MOX_SUCCESS, "");
-        return errorOf(*instance, MOX_OP_CREATE);
+            values.push_back({"keyType", keyType});
+        return create(knownHost, values);
     }
-    std::string add(const char* name, const char* fingerprint) { return add(name, {{"fingerprint", fingerprint}}); }
-
-    std::string remove(const char* name)
-    {
-        const auto instance = host(name);
-        EXPECT_RESULT(MOX_DeleteInstance(&session, instance.get(), wwn), MOX_SUCCESS, "");
-        return errorOf(*instance, MOX_OP_DELETE);
-    }
-
-    InstancePtr read(const char* name)
-    {
-        auto instance = host(name);
-        MOX_AddAllProperties(&session, instance.get());
-        readResult = MOX_GetInstance(&session, wwn, instance.get());
-        return instance;
-    }
-
-    Texts listed()
-    {
-        MOX_InstanceList list = nullptr;
-        readResult = MOX_EnumerateInstances(&session, &ZORVANT_SSHUTIL_KNOWNHOST_ID, wwn, &list);
-        Texts names;
-        for (auto** each = list; each && *each; ++each)
-            if (const auto name = findText(**each, hostId))
-                names.push_back(std::string(*name) + ' ' + std::string(findText(**each, keyTypeId).value_or("")));
-        freeList(list);
-        return names;
-    }
-
-    static std::string errorOf(const MOX_Instance& instance, int32_t opcode)
-    {
-        const auto& error = instance.operationError;
-        EXPECT_TRUE(!holdsError(error) || instance.operationErrorOpcode == opcode);
-        return textOfError(error);
-    }
+    std::string remove(const char* name) { return ObjectTest::remove(knownHost, host(name)); }
+    Object read(const char* name) { return ObjectTest::read(knownHost, host(name)); }
+    Texts listed() { return columns(list(knownHost), "remoteHostName keyType"); }
 
     // The commands that have run since the last call, with their arguments.
     Texts runs()
@@ -92,8 +45,6 @@ protected:
         return news;
     }
 
-    MOX_Result readResult{};
-
 private:
     size_t seen = 0;
 };
@@ -101,17 +52,14 @@ private:
 TEST_F(KnownHostsTest, AnAddedHostIsKnownUntilItIsRemoved)
 {
     EXPECT_EQ(listed(), Texts{});
-    EXPECT_RESULT(readResult, MOX_SUCCESS, "");
-    EXPECT_EQ(add("192.0.2.30", addressFingerprint), "");
-    EXPECT_EQ(add("storage.example", nameFingerprint), "");
+    EXPECT_EQ(add("192.0.2.30", given), "");
+    EXPECT_EQ(add("storage.example", "fingerprint=" + std::string(nameFingerprint)), "");
     const Texts both{"192.0.2.30 ssh-ed25519", "storage.example ecdsa-sha2-nistp256"};
     EXPECT_EQ(listed(), both);
 
-    const auto found = read("[192.0.2.30]");
-    EXPECT_RESULT(readResult, MOX_SUCCESS, "");
-    EXPECT_EQ(findText(*found, hostId), "192.0.2.30");
-    EXPECT_EQ(findText(*found, keyId), "AAAAC3NzaC1lZDI1NTE5AAAAIB6Ik1bxM8E0YraPl5zMTvdoucgrs6vKPMVkTjvRkCvO");
-    const auto fingerprints = mapsOf(*find(*found, fingerprintsId));
+    EXPECT_VALUES(read("[192.0.2.30]"), {"remoteHostName", "192.0.2.30"},
+                  {"hostKey", "AAAAC3NzaC1lZDI1NTE5AAAAIB6Ik1bxM8E0YraPl5zMTvdoucgrs6vKPMVkTjvRkCvO"});
+    const auto fingerprints = mapsOf(*last->find("fingerPrintList"));
     ASSERT_EQ(fingerprints.size(), 5u);
     EXPECT_STREQ(fingerprints[2].value, addressFingerprint);
     for (const auto& fingerprint : fingerprints) {
@@ -122,42 +70,42 @@ TEST_F(KnownHostsTest, AnAddedHostIsKnownUntilItIsRemoved)
     EXPECT_EQ(remove("192.0.2.30"), "");
     EXPECT_EQ(listed(), Texts{both[1]});
     EXPECT_EQ(remove("192.0.2.30"), "Known host 192.0.2.30 does not exist.");
-    read("192.0.2.30");
-    EXPECT_RESULT(readResult, -1, "Known host 192.0.2.30 does not exist.");
+    EXPECT_EQ(read("192.0.2.30")["error"], "0xffffffff Known host 192.0.2.30 does not exist.");
 
-    EXPECT_EQ(add("192.0.2.30", addressFingerprint), "");
+    EXPECT_EQ(add("192.0.2.30", given), "");
     EXPECT_EQ(remove("all"), "");
     EXPECT_EQ(listed(), Texts{});
 }
 
 TEST_F(KnownHostsTest, OnlyTheFingerprintOfTheServerMakesItKnown)
 {
-    const MapEntry given{"fingerprint", addressFingerprint}, other{"print", addressFingerprint};
+    const auto other = "print=" + std::string(addressFingerprint);
     constexpr char wrongMap[] = "Invalid input parameters";
     const struct {
         const char* host;
-        std::vector<MapEntry> fingerprints;
+        std::string fingerprints;
         const char* error;
         const char* keyType = nullptr;
     } refused[] = {
-        {"192.0.2.30", {}, "Missing property: Fingerprint"},
-        {"192.0.2.30", {other}, wrongMap},
-        {"192.0.2.30", {given, other}, wrongMap},
-        {"192.0.2.30", {given, given}, "More than one \"fingerprint\" in the input request"},
-        {"192.0.2.30", {given}, extraInput, "ssh-rsa"},
-        {"192.0.2.30", {{"fingerprint", "SHA256:short"}}, "Invalid property: Fingerprint"},
-        {"192.0.2.30", {{"fingerprint", "-all"}}, "Invalid property: Fingerprint"},
-        {nullptr, {given}, "Missing key property: Remote host name"},
-        {"", {given}, "Missing key property: Remote host name"},
-        {"192.0.2.30,storage.example", {given}, unknownName},
-        {"300.0.2.30", {given}, unknownName},
-        {"-all", {given}, invalidName},
+        {"192.0.2.30", "", "Missing property: Fingerprint"},
+        {"192.0.2.30", other, wrongMap},
+        {"192.0.2.30", given + '|' + other, wrongMap},
+        {"192.0.2.30", given + '|' + given, "More than one \"fingerprint\" in the input request"},
+        {"192.0.2.30", given, extraInput, "ssh-rsa"},
+        {"192.0.2.30", "fingerprint=SHA256:short", "Invalid property: Fingerprint"},
+        {"192.0.2.30", "fingerprint=-all", "Invalid property: Fingerprint"},
+        {nullptr, given, "Missing key property: Remote host name"},
+        {"", given, "Missing key property: Remote host name"},
+        {"192.0.2.30,storage.example", given, unknownName},
+        {"300.0.2.30", given, unknownName},
+        {"-all", given, invalidName},
     };
     for (const auto& [host, fingerprints, error, keyType] : refused)
         EXPECT_EQ(add(host, fingerprints, keyType), error);
     EXPECT_EQ(runs(), Texts{});
-    EXPECT_EQ(add("192.0.2.30", nameFingerprint), "Host 192.0.2.30 has another fingerprint.");
-    EXPECT_EQ(add("192.0.2.31", addressFingerprint), "Host 192.0.2.31 cannot be reached.");
+    EXPECT_EQ(add("192.0.2.30", "fingerprint=" + std::string(nameFingerprint)),
+              "Host 192.0.2.30 has another fingerprint.");
+    EXPECT_EQ(add("192.0.2.31", given), "Host 192.0.2.31 cannot be reached.");
     EXPECT_EQ(listed(), Texts{});
 }
 
@@ -186,25 +134,21 @@ TEST_F(KnownHostsTest, ReadingAndRemovingAcceptOnlyHosts)
     };
     for (const auto& [hosts, error] : cases) {
         const bool isAccepted = !*error;
-        const auto found = read(hosts);
-        EXPECT_EQ(errorOf(*found, MOX_OP_GET), error) << hosts;
+        const auto reading = read(hosts)["error"];
+        EXPECT_TRUE(isAccepted ? reading.ends_with("does not exist.") : reading == error) << hosts << ": " << reading;
         EXPECT_EQ(runs(), isAccepted ? Texts{std::string("sshutil showknownhost ") + hosts} : Texts{}) << hosts;
         const auto removal = remove(hosts);
         EXPECT_TRUE(isAccepted ? removal.ends_with("does not exist.") : removal == error) << hosts << ": " << removal;
         EXPECT_EQ(runs(), isAccepted ? Texts{std::string("sshutil delknownhost ") + hosts} : Texts{}) << hosts;
     }
-    const auto refused = read("300.0.2.30");
-    EXPECT_EQ(refused->operationError->platform.rc, MOX_INVALID_PARAMETER);
-    EXPECT_EQ(refused->operationError->platform.area, MOX_AREA_SECURITY);
-    EXPECT_EQ(errorOf(*read(nullptr), MOX_OP_GET), "Missing key property: Remote hostname");
+    read("300.0.2.30");
+    EXPECT_EQ(last->operationError->platform.rc, MOX_INVALID_PARAMETER);
+    EXPECT_EQ(last->operationError->platform.area, MOX_AREA_SECURITY);
+    EXPECT_EQ(read(nullptr)["error"], "Missing key property: Remote hostname");
 
-    const auto withKey = host("192.0.2.30");
-    set(&session, *withKey, keyId, "AAAA");
-    EXPECT_RESULT(MOX_DeleteInstance(&session, withKey.get(), wwn), MOX_SUCCESS, "");
-    EXPECT_EQ(errorOf(*withKey, MOX_OP_DELETE), extraInput);
+    EXPECT_EQ(ObjectTest::remove(knownHost, {{"remoteHostName", "192.0.2.30"}, {"hostKey", "AAAA"}}), extraInput);
     session.flags = 0;
-    read("192.0.2.30");
-    EXPECT_RESULT(readResult, MOX_INVALID_OPCODE, "");
+    EXPECT_EQ(read("192.0.2.30")["error"], "0x10000");
     EXPECT_EQ(runs(), Texts{});
 }
 
@@ -230,33 +174,27 @@ TEST_F(KnownHostsTest, WhatTheCommandSaysDecides)
     constexpr char entry[] = "echo 'storage ssh-rsa AAAA 1 2 3 4 5'; ";
     const struct {
         std::string script;
-        int32_t code;
-        const char* text;
+        const char* error;
         Texts list;
-        const char* listText;
     } readings[] = {
-        {entry, MOX_SUCCESS, "", {"storage ssh-rsa"}, ""},
-        {"echo 'The store is locked.'; exit 1", -1, "The store is locked.", {}, "The store is locked."},
-        {"exit 1", -1, "internal command failure", {}, "internal command failure"},
+        {entry, "", {"storage ssh-rsa"}},
+        {"echo 'The store is locked.'; exit 1", "0xffffffff The store is locked.", {"0xffffffff The store is locked."}},
+        {"exit 1", "0xffffffff internal command failure", {"0xffffffff internal command failure"}},
         {"echo 'Known host(s) does not exist.'; exit 1",
-         -1,
-         "Known host(s) does not exist.",
-         {},
-         "Known Host(s) does not exist."},
-        {std::string(entry) + "echo 'Permission denied.'", -1, "Permission denied.", {}, "Permission denied."},
-        {std::string(entry) + "kill -KILL $$", 0x50000, "", {}, ""},
+         "0xffffffff Known host(s) does not exist.",
+         {"0 Known Host(s) does not exist."}},
+        {std::string(entry) + "echo 'Permission denied.'",
+         "0xffffffff Permission denied.",
+         {"0xffffffff Permission denied."}},
+        {std::string(entry) + "kill -KILL $$", "0x50000", {"0x50000"}},
     };
-    for (const auto& [script, code, text, list, listText] : readings) {
-        SCOPED_TRACE(script);
+    for (const auto& [script, error, list] : readings) {
         tarix::installCommand(tool, script);
-        read("storage");
-        EXPECT_RESULT(readResult, code, text);
-        EXPECT_EQ(listed(), list);
-        EXPECT_STREQ(readResult.text, listText);
+        EXPECT_EQ(read("storage")["error"], error) << script;
+        EXPECT_EQ(listed(), list) << script;
     }
     tarix::installCommand(tool, "echo 'The store is locked.'");
-    read("storage");
-    EXPECT_RESULT(readResult, -1, "The store is locked.");
+    EXPECT_EQ(read("storage")["error"], "0xffffffff The store is locked.");
 }
 
 TEST_F(KnownHostsTest, TheCommandKnowsItsCaller)
@@ -264,42 +202,36 @@ TEST_F(KnownHostsTest, TheCommandKnowsItsCaller)
     tarix::installCommand(tool, "env >\"$MOX_ROOT/environment\"");
     gset_eff_name("auditor");
     remove("storage");
-    EXPECT_NE(readFile("/environment").value_or("").find("GEPS_EFF_NAME=auditor\n"), std::string::npos);
+    EXPECT_HOLDS(readFile("/environment").value_or(""), "GEPS_EFF_NAME=auditor\n");
 }
 
 TEST_F(KnownHostsTest, RestDocumentsAddAndShowAHost)
 {
-    const auto with = [&](const char* opcode, const std::string& more) {
-        return send(format(R"({"request": {"restFormat": 2, "opcode": "%s", "restOperation": 16,
-            "classname": "sshutil-known-host",
-            "class": {"sshutil-known-host": {"remote-host-name": "192.0.2.30"%s}}}})",
-                           opcode, more.c_str()));
-    };
-    const auto fingerprint = format(R"(, "fingerprint-list": {"fingerprint": ["%s"]})", addressFingerprint);
-    const auto added = with("CreateInstance", fingerprint);
-    EXPECT_EQ(added.find("error"), added.npos) << added;
-    const auto shown = with("GetInstance", "");
-    for (const char* part : {"\"key-type\": \"ssh-ed25519\"", addressFingerprint, "\"SHA512:"})
-        EXPECT_NE(shown.find(part), shown.npos) << part << " in " << shown;
+    const std::string name = "'remote-host-name': '192.0.2.30'";
+    EXPECT_LACKS(json(knownHost, "CreateInstance",
+                      name + format(", 'fingerprint-list': {'fingerprint': ['%s']}", addressFingerprint)),
+                 "error");
+    const auto shown = json(knownHost, "GetInstance", name);
+    for (const char* part : {"'key-type':'ssh-ed25519'", addressFingerprint, "'SHA512:"})
+        EXPECT_HOLDS(shown, part);
 }
 
 TEST_F(KnownHostsTest, ChangesWaitForTheirTurn)
 {
     tarix::installCommand(tool, R"(mkdir "$MOX_ROOT/tmp/busy" || { echo disturbed; exit 1; }
                                    sleep 0.05; rmdir "$MOX_ROOT/tmp/busy"; echo 'added successfully.')");
+    const Values values{{"remoteHostName", "192.0.2.30"}, {"fingerPrintList", given}};
     std::vector<std::future<std::string>> changes;
     for (int i = 0; i < 4; ++i) {
-        changes.push_back(std::async(std::launch::async, [this, own = session]() mutable {
-            const auto instance = newObject(&own, wwn, ZORVANT_SSHUTIL_KNOWNHOST_ID);
-            set(&own, *instance, hostId, "192.0.2.30");
-            setMaps(property(&own, *instance, fingerprintsId),
-                    std::vector<MapEntry>{{"fingerprint", addressFingerprint}});
-            MOX_CreateInstance(&own, wwn, instance.get());
-            return textOfError(instance->operationError);
-        }));
+        changes.push_back(
+            std::async(std::launch::async, [this, own = session, instance = make(knownHost, values)]() mutable {
+                MOX_CreateInstance(&own, wwn, instance.get());
+                return errorsOf(*instance);
+            }));
     }
     for (auto& change : changes)
         EXPECT_EQ(change.get(), "");
 }
 
 } // namespace
+} // namespace mox::test

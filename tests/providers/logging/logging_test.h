@@ -11,8 +11,6 @@
 
 namespace mox::test {
 
-#define EXPECT_HOLDS(text, part) EXPECT_PRED_FORMAT2(::testing::IsSubstring, part, text)
-
 template <typename Base = SwitchTest>
 class LoggingTest : public Base {
 protected:
@@ -29,7 +27,7 @@ protected:
         entry.classId = &id;
         const bool lists = opcode == "EnumerateInstances";
         this->session.flags = MOX_SESSION_REST | MOX_SESSION_JSON | (lists ? uint32_t{MOX_SESSION_STREAM} : 0);
-        const auto answer = answerTo(this->session, this->wwn, requestFor(entry, Form::Json, opcode, leaves), true);
+        const auto answer = answerTo(this->session, this->wwn, requestFor(entry, Form::Json, opcode, leaves));
         this->session.flags = 0;
         return answer.reply + (failed(answer.result) ? answer.result.text : "");
     }

@@ -135,7 +135,7 @@ protected:
     std::string json(const std::string& name, const char* opcode, const std::string& content = "")
     {
         session.flags = MOX_SESSION_REST | MOX_SESSION_JSON;
-        return answerTo(session, wwn, requestFor(entryOf(name), Form::Json, opcode, content), true).reply;
+        return answerTo(session, wwn, requestFor(entryOf(name), Form::Json, opcode, content)).reply;
     }
 
     void query(std::initializer_list<MOX_QueryParameter> given)

@@ -97,7 +97,7 @@ TEST_F(FlowStatistics, BusyPortsAreReadWholeUpToALimit)
     EXPECT_SHOWS(list(ZORVANT_TWPORTMETADATA_ID).at(0), {"error", "MetaData from TW returned flows greater than 8k"});
     session.flags = 0; // a plain session, whose reply is streamed
     const auto streamed = answerTo(
-        session, wwn, requestFor(entryOf(ZORVANT_TWPORTMETADATA_ID), Form::PlainXml, "EnumerateInstances", ""), false);
+        session, wwn, requestFor(entryOf(ZORVANT_TWPORTMETADATA_ID), Form::PlainXml, "EnumerateInstances", ""));
     EXPECT_NE(streamed.reply.find("greater than 8k"), std::string::npos);
 }
 

@@ -183,7 +183,7 @@ protected:
     std::string json(const MOX_ClassId& id, const char* opcode, const std::string& content = "")
     {
         session.flags = MOX_SESSION_REST | MOX_SESSION_JSON;
-        const auto [result, reply] = answerTo(session, wwn, requestFor(entryOf(id), Form::Json, opcode, content), true);
+        const auto [result, reply] = answerTo(session, wwn, requestFor(entryOf(id), Form::Json, opcode, content));
         session.flags = MOX_SESSION_REST;
         return failed(result) ? result.text : reply;
     }

@@ -38,10 +38,8 @@ protected:
     static std::string goDown()
     {
         std::ofstream(tarix::path("/answered"));
-        std::optional<std::string> text;
-        while (!(text = readFile("/down")))
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        return *text;
+        EXPECT_TRUE(comesTrue([] { return readFile("/down").has_value(); })) << "the switch does not go down";
+        return readFile("/down").value_or("");
     }
 };
 

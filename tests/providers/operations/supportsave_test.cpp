@@ -194,7 +194,7 @@ TEST_F(SupportSaveTest, RequestsOfOneSwitchTakeTurns)
 
 TEST_F(SupportSaveTest, WhoMayNotCollectGetsNoPasswordBack)
 {
-    MOX_AuthInfo observer{nullptr, nullptr, 3, 3, 0};
+    MOX_AuthInfo observer = senderWith(role::user);
     EXPECT_RESULT(call("SupportSave", connection(), &observer), MOX_SUCCESS, "");
     EXPECT_EQ(textOfError(input().operationError), "Authorization Error");
     EXPECT_EQ(findText(input(), ZORVANT_CONNECTION_PASSWORD_ID), "");

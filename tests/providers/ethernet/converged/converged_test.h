@@ -83,7 +83,7 @@ protected:
 
     std::string json(const char* opcode, const std::string& content, const char* method = "")
     {
-        return answerTo(session, wwn, requestFor(entry(), Form::Json, opcode, content, method), true).reply;
+        return answerTo(session, wwn, requestFor(entry(), Form::Json, opcode, content, method)).reply;
     }
 
 private:

@@ -282,8 +282,7 @@ TEST_F(FcLags, ADeleteWithAnEmptyListInADocumentRemovesNothing)
             const auto content = form == Form::Json ? R"("name": ")" + name + R"(", ")" + leaf + R"(": {})"
                                                     : "<name>" + name + "</name><" + leaf + "/>";
             const auto request = requestFor(entry(), form, "DeleteInstance", content);
-            EXPECT_RESULT(answerTo(session, wwn, request, form == Form::Json).result, MOX_INVALID_PARAMETER,
-                          "Invalid input data");
+            EXPECT_RESULT(answerTo(session, wwn, request).result, MOX_INVALID_PARAMETER, "Invalid input data");
         }
         asRest();
         EXPECT_EQ(json("EnumerateInstances", ""), before);

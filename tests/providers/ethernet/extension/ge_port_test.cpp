@@ -192,7 +192,7 @@ TEST_F(GePortTest, WrappersListPortsAndCounters)
     for (const auto& [name, leaf] :
          {std::pair("Zorvant_VFAllSwitchGigEPort", "lan-uplink"), std::pair("Zorvant_VFAllGigEStats", "22400000000")}) {
         const auto request = requestFor(*MOX_getClassByName(name), Form::Json, "EnumerateInstances");
-        const auto reply = answerTo(session, wwn, request, true).reply;
+        const auto reply = answerTo(session, wwn, request).reply;
         EXPECT_NE(reply.find(leaf), reply.npos) << reply.substr(0, 1000);
     }
 }

@@ -40,7 +40,7 @@ TEST_F(FabricTest, StreamedRowsKeepNothingOfEachOther)
     session.flags = MOX_SESSION_REST | MOX_SESSION_JSON | MOX_SESSION_STREAM;
     const auto count = [&](const char* name, const std::string& text) {
         const auto document = requestFor(classByName(name)->entry, Form::Json, "EnumerateInstances");
-        const auto reply = answerTo(session, wwn, document, true).reply;
+        const auto reply = answerTo(session, wwn, document).reply;
         int found = 0;
         for (size_t place = 0; (place = reply.find(text, place)) != reply.npos; ++place)
             ++found;
@@ -257,7 +257,7 @@ TEST_F(FabricTest, AdaptersAreCachedUntilTheFabricChanges)
     tarix::fail("fdmix_getBulkFdmiInfo", -1);
     EXPECT_EQ(send(document), first);
 
-    MOX_AuthInfo guest{nullptr, nullptr, 99, 99, 0};
+    MOX_AuthInfo guest = senderWith(role::unknown);
     char* reply = nullptr;
     int32_t length = 0;
     EXPECT_EQ(

@@ -17,7 +17,7 @@ tarix::LinkAuthentication& state()
 
 class LinkAuthenticationTest : public AccessTest {
 protected:
-    const std::pair<std::string, std::string> self{"SystemName", wwnText(wwn)};
+    const Value self{"SystemName", wwnText(wwn)};
 };
 
 TEST_F(LinkAuthenticationTest, BothModelsChangeTheSameSettings)
@@ -34,7 +34,8 @@ TEST_F(LinkAuthenticationTest, BothModelsChangeTheSameSettings)
                                              {"HashType", "sha1,md5"},
                                              {"GroupType", "4"},
                                              {"SwitchAuthPolicy", "ACTIVE"},
-                                             {"DeviceAuthPolicy", "PASSIVE"}}));
+                                             {"DeviceAuthPolicy", "PASSIVE"},
+                                             {"AuthInit", ""}}));
     ASSERT_EQ(change("AUTHPolicy", {self,
                                     {"AuthType", "ALL; reboot"},
                                     {"HashType", "SHA256x"},
@@ -47,10 +48,10 @@ TEST_F(LinkAuthenticationTest, BothModelsChangeTheSameSettings)
                                            {"SwitchAuthPolicy", "off"},
                                            {"DeviceAuthPolicy", "passive"}}));
     EXPECT_REFUSALS(
-        change, "AUTHPolicy", {{{"SystemName", "other"}, {"GroupType", "1"}}, "WWN is invalid"},
+        change, "AUTHPolicy", {{{"SystemName", "other"}, {"GroupType", "1"}}, "SystemName: WWN is invalid"},
         {{self, {"DeviceAuthPolicy", "active"}, {"GroupType", "1"}}, "Invalid value for device auth policy"},
-        {{self, {"GroupType", "3x"}}, "Invalid dhGroup"},
-        {{self, {"AuthInit", "all:allE"}}, "Authentication can't be initiated since the policyis OFF"});
+        {{self, {"GroupType", "3x"}}, "GroupType: Invalid dhGroup"},
+        {{self, {"AuthInit", "all=allE"}}, "Authentication can't be initiated since the policyis OFF"});
 }
 
 TEST_F(LinkAuthenticationTest, ListsThatAreWrittenBackStayWhole)
@@ -70,7 +71,7 @@ TEST_F(LinkAuthenticationTest, ListsThatAreWrittenBackStayWhole)
 TEST_F(LinkAuthenticationTest, ARefusalHoldsBackTheHashButNotTheGroup)
 {
     EXPECT_EQ(change("AuthUtil", {{"AuthType", "DH-CHAP"}, {"AuthHashType", "sha1"}, {"DHGroup", "dh-group-null"}}),
-              "Invalid input parameters");
+              "AuthType: Invalid input parameters");
     EXPECT_EQ(read("AuthUtil")["AuthHashType"], "all");
     EXPECT_EQ(read("AuthUtil")["DHGroup"], "dh-group-null");
 
@@ -78,13 +79,15 @@ TEST_F(LinkAuthenticationTest, ARefusalHoldsBackTheHashButNotTheGroup)
     state().secrets.clear();
     tarix::fail("secFipsModeGet", 1, 3);
     EXPECT_REFUSALS(
-        change, "AuthUtil", {{{"AuthHashType", "md5"}}, "FIPS mode is enabled. Cannot be configured at this time"},
-        {{{"DHGroup", "dh-group-all"}}, "FIPS mode is enabled. DH group cannot be configured at this time"},
-        {{{"SwitchAuthPolicy", "on"}}, "DH-CHAP secret or FCAP certificate not configured"},
+        change, "AuthUtil",
+        {{{"AuthHashType", "md5"}}, "AuthHashType: FIPS mode is enabled. Cannot be configured at this time"},
+        {{{"DHGroup", "dh-group-all"}}, "DHGroup: FIPS mode is enabled. DH group cannot be configured at this time"},
+        {{{"SwitchAuthPolicy", "on"}}, "SwitchAuthPolicy: DH-CHAP secret or FCAP certificate not configured"},
         {{{"AuthType", "fcap"}},
-         "Failed to set authentication protocol to fcap: device authentication policy is set to PASSIVE or ON"});
+         "AuthType: Failed to set authentication protocol to fcap: device authentication policy is set to PASSIVE or "
+         "ON"});
     EXPECT_EQ(change("AUTHPolicy", {self, {"HashType", "sha1"}}),
-              "FIPS mode is enabled. sha1 is not recommeded in this mode");
+              "FIPS mode is enabled. sha1 is not recommeded in this mode (warning)");
     EXPECT_EQ(state().hashes, "sha1");
 }
 
@@ -93,6 +96,7 @@ TEST_F(LinkAuthenticationTest, TheFileIsReadUpToTheRecordOfTheSwitch)
     const std::string file = "/etc/tarix/authutil.0.conf";
     writeFile(file, "port fcap md5 1\nSWITCH dhchap sha256,sha1 2\nport fcap md5 3\n");
     EXPECT_EQ(read("AuthUtil"), (Object{{"AuthType", "dh-chap"},
+                                        {"AuthHashType", ""},
                                         {"DHGroup", "dh-group-1280"},
                                         {"SwitchAuthPolicy", "passive"},
                                         {"DeviceAuthPolicy", "off"}}));
@@ -101,26 +105,26 @@ TEST_F(LinkAuthenticationTest, TheFileIsReadUpToTheRecordOfTheSwitch)
     writeFile(file, "");
     EXPECT_EQ(read("AuthUtil")["error"], "Authentication configuration file is empty.");
     removeFile(file);
-    EXPECT_EQ(column("AuthUtil", "error"), Texts{"Failed to retrieve authentication configuration file."});
+    EXPECT_EQ(columns(list("AuthUtil"), "error"), Texts{"Failed to retrieve authentication configuration file."});
 }
 
 TEST_F(LinkAuthenticationTest, AuthenticationStartsOnTheNamedPorts)
 {
-    EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "all:allE"}}), "");
+    EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "all=allE"}}), "");
     EXPECT_EQ(std::ranges::count(state().startedPorts, 16), 1);
     EXPECT_EQ(std::ranges::count(state().startedPorts, 0), 0); // leads to a device
-    EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port:12 port:3"}}), "");
-    EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port:1 port:65537"}}), "Invalid port");
-    EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port:1x"}}), "Input Error");
+    EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port=12|port=3"}}), "");
+    EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port=1|port=65537"}}), "Invalid port");
+    EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port=1x"}}), "Input Error");
     tarix::fail("ad_has_port_ctrl_by_area", -77);
-    EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port:4"}}), "AD Error for port");
+    EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port=4"}}), "AD Error for port");
     EXPECT_EQ(state().startedPorts, (std::vector{12, 3}));
 }
 
 TEST_F(LinkAuthenticationTest, SecretsAreKeptByPeerAndNeverShown)
 {
-    const std::pair<std::string, std::string> peer{"PeerSecret", "their-secret"}, local{"LocalSecret", "our-secret"};
-    const std::pair<std::string, std::string> stranger{"SwitchWwn", wwnText(otherWwn)};
+    const Value peer{"PeerSecret", "their-secret"}, local{"LocalSecret", "our-secret"};
+    const Value stranger{"SwitchWwn", wwnText(otherWwn)};
     EXPECT_REFUSALS(create, "SecAuthSecret",
                     {{self, {"DomainID", "2"}, peer, local}, "Secret key is already present for this switch"},
                     {{self, stranger, peer}, "switch or peer or local secret key is missing"},
@@ -130,8 +134,11 @@ TEST_F(LinkAuthenticationTest, SecretsAreKeptByPeerAndNeverShown)
     EXPECT_EQ(create("SecAuthSecret", {self, stranger, peer, local}), "");
     EXPECT_EQ(change("SecAuthSecret", {self, stranger, peer, {"LocalSecret", "a-new-secret\n"}}), "");
     EXPECT_EQ(state().secrets.at(*parseWwn(stranger.second)).local, "a-new-secret\n");
-    EXPECT_EQ(column("SecAuthSecret", "DomainID"), (Texts{"-1", "2", "3"}));
-    EXPECT_EQ(list("SecAuthSecret").front(), (Object{self, stranger, {"DomainID", "-1"}, {"SwitchName", "Unknown"}}));
+    EXPECT_EQ(columns(list("SecAuthSecret"), "DomainID"), (Texts{"-1", "2", "3"}));
+    EXPECT_EQ(
+        list("SecAuthSecret").front(),
+        (Object{
+            self, stranger, {"DomainID", "-1"}, {"SwitchName", "Unknown"}, {"PeerSecret", ""}, {"LocalSecret", ""}}));
 
     ASSERT_EQ(change("AuthUtil", {{"SwitchAuthPolicy", "on"}}), "");
     EXPECT_EQ(remove("SecAuthSecret", {self, stranger}),

@@ -26,12 +26,14 @@ TEST_F(LoginTest, ANewServerHasItsDefaultsInBothModelsAndShowsNoSecret)
                                                                           {"Authentication", "chap"},
                                                                           {"EncryptionType", "none"},
                                                                           {"Position", "3"}}));
-    EXPECT_EQ(read("AAARadiusServer", {{"Server", "r.example"}, {"Secret", ""}}, false)["error"], "Not supported");
+    EXPECT_EQ(read("AAARadiusServer", {{"Server", "r.example"}, {"Secret", ""}})["error"],
+              "0xff100f; object: Not supported");
 
     ASSERT_EQ(create("TacacsPServer", {{"Server", "t.example"}, {"Secret", "shared"}, {"Authentication", "PEAP"}}), "");
     EXPECT_EQ(list("TacacsServer").back(), (Object{{"CreationClassName", "Zorvant_TacacsServer"},
                                                    {"server", "t.example"},
                                                    {"port", "49"},
+                                                   {"secret", ""},
                                                    {"timeout", "3"},
                                                    {"authentication", "PEAP-MSCHAPV2"},
                                                    {"Encryption", "NONE"}}));
@@ -51,7 +53,7 @@ TEST_F(LoginTest, ANewServerHasItsDefaultsInBothModelsAndShowsNoSecret)
     EXPECT_EQ(read("AdirServer", {{"Server", "ldap.example"}})["error"], "LDAP Configuration does not exist");
     EXPECT_EQ(remove("TacacsPServer", {{"Server", "t.example"}}) + remove("TacacsServer", {{"server", "192.0.2.43"}}),
               "");
-    EXPECT_EQ(column("TacacsServer", "error"), Texts{"list of tacacs entries is empty"});
+    EXPECT_EQ(columns(list("TacacsServer"), "error"), Texts{"list of tacacs entries is empty"});
 }
 
 TEST_F(LoginTest, TheStoredSecretFollowsEachChangeOfSecretOrEncryption)
@@ -59,7 +61,7 @@ TEST_F(LoginTest, TheStoredSecretFollowsEachChangeOfSecretOrEncryption)
     const auto& server = stored(SEC_RADIUS)[0];
     ASSERT_EQ(change("AAARadiusServer", {{"Server", server.name}, {"EncryptionType", "AES256"}}), "");
     EXPECT_EQ(server.secret(), "radius-Pass1");
-    EXPECT_EQ(server.storedSecret.find("Pass1"), std::string::npos);
+    EXPECT_LACKS(server.storedSecret, "Pass1");
     ASSERT_EQ(
         change("RadiusServer", {{"server", server.name}, {"secret", "another"}, {"port", "-1"}, {"Encryption", ""}}),
         "");
@@ -78,22 +80,23 @@ TEST_F(LoginTest, TheStoredSecretFollowsEachChangeOfSecretOrEncryption)
 
 TEST_F(LoginTest, RefusedRequestsLeaveTheListAsItWas)
 {
-    const std::pair<std::string, std::string> fresh{"Server", "r.example"}, secret{"Secret", "shared"};
-    EXPECT_REFUSALS(create, "AAARadiusServer", {{secret}, "missing SERVER property"},
-                    {{{"Server", "-r"}, secret}, "invalid SERVER property"},
-                    {{{"Server", std::string(256, 'r')}, secret}, "invalid SERVER property"},
-                    {{{"Server", "a..b"}, secret}, "Name or service not known"}, {{fresh}, "Missing shared secret"},
-                    {{fresh, {"Secret", "a\nb"}}, "invalid SECRET property"},
-                    {{fresh, {"Secret", std::string(256, 's')}}, "invalid SECRET property"},
-                    {{fresh, secret, {"Position", "1"}}, "Position attribute not supported while adding a AAA server"},
-                    {{fresh, secret, {"Authentication", "peap"}}, "invalid AUTHENTICATION property"},
-                    {{fresh, secret, {"EncryptionType", "des"}}, "invalid ENCRYPTIONTYPE property"},
-                    {{{"Server", "192.0.2.41"}, secret}, "The server is configured already"});
+    const Value fresh{"Server", "r.example"}, secret{"Secret", "shared"};
+    EXPECT_REFUSALS(
+        create, "AAARadiusServer", {{secret}, "missing SERVER property"},
+        {{{"Server", "-r"}, secret}, "invalid SERVER property"},
+        {{{"Server", std::string(256, 'r')}, secret}, "invalid SERVER property"},
+        {{{"Server", "a..b"}, secret}, "Name or service not known"}, {{fresh}, "Missing shared secret"},
+        {{fresh, {"Secret", "a\nb"}}, "Secret: invalid SECRET property"},
+        {{fresh, {"Secret", std::string(256, 's')}}, "Secret: invalid SECRET property"},
+        {{fresh, secret, {"Position", "1"}}, "Position: Position attribute not supported while adding a AAA server"},
+        {{fresh, secret, {"Authentication", "peap"}}, "Authentication: invalid AUTHENTICATION property"},
+        {{fresh, secret, {"EncryptionType", "des"}}, "EncryptionType: invalid ENCRYPTIONTYPE property"},
+        {{{"Server", "192.0.2.41"}, secret}, "The server is configured already"});
     EXPECT_REFUSALS(remove, "AAARadiusServer", {{{"Server", "192.0.2.41"}, {"ServerPort", "1"}}, extra});
     EXPECT_REFUSALS(change, "LdapServer",
                     {{{"Server", "ldap.example"}, {"Interval", "7"}, {"TlsMode", "LDAPS"}},
                      "0xffffffff Invalid setting for LDAP TLS mode configuration (valid values: ldaps/starttls)"},
-                    {{{"Server", "ldap.example"}, {"Domain", "a\nb"}}, "invalid DOMAIN property"},
+                    {{{"Server", "ldap.example"}, {"Domain", "a\nb"}}, "Domain: invalid DOMAIN property"},
                     {{{"Server", "LDAP.example"}, {"Interval", "7"}}, "(no text)"});
     EXPECT_REFUSALS(create, "RadiusServer", {{{"server", "r.example"}, {"port", "1"}}, "missing SECRET property"},
                     {{{"server", "r.example"},
@@ -103,12 +106,12 @@ TEST_F(LoginTest, RefusedRequestsLeaveTheListAsItWas)
                       {"authentication", "chapter"},
                       {"Encryption", ""}},
                      "Failed to add Radius configuration (r.example): The port must be from 1 to 65535"});
-    EXPECT_REFUSALS(change, "AdirServer", {{{"Port", "1"}}, "missing SERVERNAME property"},
-                    {{{"Server", "other"}, {"Port", "1"}}, "invalid Adir name"},
-                    {{{"Server", "ldap.example"}, {"Port", "0"}, {"Timeout", "x"}}, "invalid timeout value"},
-                    {{{"Server", "ldap.example"}, {"Port", "1"}, {"TlsMode", "tls"}}, "invalid tls value"});
+    EXPECT_REFUSALS(change, "AdirServer", {{{"Port", "1"}}, "object: missing SERVERNAME property"},
+                    {{{"Server", "other"}, {"Port", "1"}}, "Server: invalid Adir name"},
+                    {{{"Server", "ldap.example"}, {"Port", "0"}, {"Timeout", "x"}}, "Timeout: invalid timeout value"},
+                    {{{"Server", "ldap.example"}, {"Port", "1"}, {"TlsMode", "tls"}}, "TlsMode: invalid tls value"});
     tarix::fail("secAuthconfGet", -4000);
-    EXPECT_EQ(column("TacacsPServer", "error"), Texts{"Tacacs configuration failed: Unknown error"});
+    EXPECT_EQ(columns(list("TacacsPServer"), "error"), Texts{"Tacacs configuration failed: Unknown error"});
 }
 
 TEST_F(LoginTest, ServersMoveByPositionOrByOrder)
@@ -116,13 +119,13 @@ TEST_F(LoginTest, ServersMoveByPositionOrByOrder)
     ASSERT_EQ(create("AAARadiusServer", {{"Server", "2001:0db8:0:0:0:0:0:1"}, {"Secret", "shared"}}), "");
     EXPECT_EQ(change("AAARadiusServer", {{"Server", "2001:db8::1"}, {"Position", "1"}}), "");
     EXPECT_EQ(change("AAARadiusServer", {{"Server", "2001:db8::1"}, {"Position", "1"}}), "");
-    EXPECT_EQ(column("AAARadiusServer", "Server"), (Texts{"2001:db8::1", "192.0.2.41", "radius.example"}));
+    EXPECT_EQ(columns(list("AAARadiusServer"), "Server"), (Texts{"2001:db8::1", "192.0.2.41", "radius.example"}));
 
     EXPECT_EQ(change("RadiusConfig", {{"serverOrder", "radius.example;;192.0.2.41"}}), "");
-    EXPECT_EQ(change("RadiusConfig", {{"serverOrder", "2001:db8::1;unknown"}}), "radius name invalid");
+    EXPECT_EQ(change("RadiusConfig", {{"serverOrder", "2001:db8::1;unknown"}}), "serverOrder: radius name invalid");
     tarix::fail("secRadiusChange", -3);
     EXPECT_NE(change("AAARadiusServer", {{"Server", "2001:db8::1"}, {"Position", "1"}}), "");
-    EXPECT_EQ(column("RadiusServer", "server"), (Texts{"radius.example", "192.0.2.41", "2001:db8::1"}));
+    EXPECT_EQ(columns(list("RadiusServer"), "server"), (Texts{"radius.example", "192.0.2.41", "2001:db8::1"}));
 }
 
 TEST_F(LoginTest, AllClassesShareOneMode)
@@ -155,40 +158,42 @@ TEST_F(LoginTest, AllClassesShareOneMode)
     for (const auto& step : steps) {
         SCOPED_TRACE(step.mode);
         EXPECT_EQ(change(step.name, step.values), "");
-        EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{step.mode});
-        EXPECT_EQ(column("RadiusConfig", "local"), Texts{step.radiusLocal});
-        EXPECT_EQ(column("TacacsConfig", "local"), Texts{step.tacacsLocal});
+        EXPECT_EQ(columns(list("ServerOrder"), "AuthMode"), Texts{step.mode});
+        EXPECT_EQ(columns(list("RadiusConfig"), "local"), Texts{step.radiusLocal});
+        EXPECT_EQ(columns(list("TacacsConfig"), "local"), Texts{step.tacacsLocal});
         EXPECT_EQ(read("AdirConfig")["ActiveDirectory"], step.directory);
     }
     EXPECT_EQ(read("RadiusConfig")["currentRadiusCount"], "2");
-    constexpr char already[] = "Tacacs configuration already enabled";
+    constexpr char already[] = "state: Tacacs configuration already enabled (warning)";
     ASSERT_EQ(change("TacacsConfig", {{"local", "tacacslocal"}}), "");
     EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}}), already);
     EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}, {"local", ""}}), already);
-    EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{"tacacs+;local"});
+    EXPECT_EQ(columns(list("ServerOrder"), "AuthMode"), Texts{"tacacs+;local"});
     EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}, {"local", "OFF"}}), "") << "local accounts are shut out";
-    EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{"tacacs+"});
+    EXPECT_EQ(columns(list("ServerOrder"), "AuthMode"), Texts{"tacacs+"});
     EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}, {"local", "OFF"}}), already);
 }
 
 TEST_F(LoginTest, AnUnknownWordSwitchesNothing)
 {
-    constexpr char unknown[] = "invalid parameter";
     ASSERT_EQ(change("ServerOrder", {{"AuthMode", "radius;localbackup"}}), "");
-    EXPECT_REFUSALS(change, "RadiusConfig", {{{"radius", "enabled"}}, unknown}, {{{"radius", "on"}}, unknown},
-                    {{{"radius", "OFF"}, {"local", "backup"}}, unknown}, {{{"local", "radiuslocalback"}}, unknown});
-    EXPECT_REFUSALS(change, "TacacsConfig", {{{"state", "true"}}, unknown},
-                    {{{"state", "ON"}, {"local", "backup"}}, unknown});
-    EXPECT_REFUSALS(change, "AdirConfig", {{{"ActiveDirectory", "on"}}, unknown},
-                    {{{"ActiveDirectory", "Adirbackup"}}, unknown});
-    EXPECT_REFUSALS(change, "RadiusServer",
-                    {{{"server", "192.0.2.41"}, {"port", "1645"}, {"Encryption", "AES-256"}}, unknown});
-    EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{"radius;localbackup"});
+    EXPECT_REFUSALS(change, "RadiusConfig", {{{"radius", "enabled"}}, "radius: invalid parameter"},
+                    {{{"radius", "on"}}, "radius: invalid parameter"},
+                    {{{"radius", "OFF"}, {"local", "backup"}}, "local: invalid parameter"},
+                    {{{"local", "radiuslocalback"}}, "local: invalid parameter"});
+    EXPECT_REFUSALS(change, "TacacsConfig", {{{"state", "true"}}, "state: invalid parameter"},
+                    {{{"state", "ON"}, {"local", "backup"}}, "local: invalid parameter"});
+    EXPECT_REFUSALS(change, "AdirConfig", {{{"ActiveDirectory", "on"}}, "ActiveDirectory: invalid parameter"},
+                    {{{"ActiveDirectory", "Adirbackup"}}, "ActiveDirectory: invalid parameter"});
+    EXPECT_REFUSALS(
+        change, "RadiusServer",
+        {{{"server", "192.0.2.41"}, {"port", "1645"}, {"Encryption", "AES-256"}}, "Encryption: invalid parameter"});
+    EXPECT_EQ(columns(list("ServerOrder"), "AuthMode"), Texts{"radius;localbackup"});
 
     tarix::fail("secIsRadiusEnabled", -3);
-    EXPECT_EQ(change("RadiusConfig", {{"radius", "OFF"}}), "Failed to disable Radius configuration");
+    EXPECT_EQ(change("RadiusConfig", {{"radius", "OFF"}}), "object: Failed to disable Radius configuration");
     tarix::fail("secIsRadiusLocalBkupEnabled", -3);
-    EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{""}) << "a mode that cannot be read is no other mode";
+    EXPECT_EQ(columns(list("ServerOrder"), "AuthMode"), Texts{"-"}) << "a mode that cannot be read is no other mode";
     tarix::fail("secLogMsgGet", 0);
     EXPECT_EQ(list("ServerOrder"), (std::vector<Object>{{{"AuthMode", "radius;localbackup"}}}));
 }
@@ -224,13 +229,13 @@ TEST_F(LoginTest, TheModeDecidesWhetherLocalAccountsLogIn)
         const ChildSection children;
         return secPasswdAuth("admin", 6, "admin-Pass1", 12, nullptr, nullptr, nullptr, nullptr) == 0;
     };
-    EXPECT_REFUSALS(change, "ServerOrder", {{{"AuthMode", "LOCAL"}}, "Invalid authentication mode"},
-                    {{{"PrimaryAuthLog", "0"}}, "Missing authentication mode property: authentication-mode"},
+    EXPECT_REFUSALS(change, "ServerOrder", {{{"AuthMode", "LOCAL"}}, "object: Invalid authentication mode"},
+                    {{{"PrimaryAuthLog", "0"}}, "object: Missing authentication mode property: authentication-mode"},
                     {{{"AuthMode", "rsa"}}, "No server is configured"});
     ASSERT_EQ(change("ServerOrder", {{"AuthMode", "ldap"}, {"PrimaryAuthLog", "0"}}), "");
     EXPECT_EQ(list("ServerOrder")[0], (Object{{"AuthMode", "ldap"}, {"PrimaryAuthLog", "0"}}));
     EXPECT_EQ(read("ServerOrder"), list("ServerOrder")[0]);
-    EXPECT_EQ(read("ServerOrder", {{"NoLogOut", "0"}}, false)["error"], "Invalid resource attribute in the request");
+    EXPECT_EQ(read("ServerOrder", {{"NoLogOut", "0"}})["error"], "object: Invalid resource attribute in the request");
     EXPECT_FALSE(logsIn());
     EXPECT_NE(remove("LdapServer", {{"Server", "ldap.example"}}), "");
     ASSERT_EQ(change("ServerOrder", {{"AuthMode", "ldap;localbackup"}}), "");

@@ -4,6 +4,7 @@
 #include "tarix/geps.h"
 #include "tarix/security.h"
 #include "tarix/standin/identity/accounts.h"
+#include "tests/documents.h"
 #include "tests/providers/identity/access/access_test.h"
 
 namespace mox::test {
@@ -69,7 +70,7 @@ TEST_F(PasswordsTest, ThePolicyRefusesWeakPasswordsOfNewAndOldAccounts)
                                    {"pastPasswordHistory", "2"},
                                    {"minDiff", "2"}}),
               "");
-    const std::pair<std::string, std::string> weak[] = {
+    const Value weak[] = {
         {"shorty-19", "The password is too short"},
         {"one-digit-7", "The password lacks the required letters, digits or special characters"},
         {"waaait-for-19", "The password repeats a character too often"},
@@ -77,8 +78,7 @@ TEST_F(PasswordsTest, ThePolicyRefusesWeakPasswordsOfNewAndOldAccounts)
     };
     for (const auto& [password, reason] : weak) {
         EXPECT_EQ(passwd("user-Pass1", password), reason + ". ");
-        EXPECT_NE(create("UserConfig", {{"Name", "ada"}, {"Password", password}, {"Role", "user"}}).find(reason),
-                  std::string::npos);
+        EXPECT_HOLDS(create("UserConfig", {{"Name", "ada"}, {"Password", password}, {"Role", "user"}}), reason);
     }
     EXPECT_EQ(passwd("user-Pass1", "the-user-19"), "The password holds the name of the account. ");
     ASSERT_EQ(passwd("user-Pass1", "-a \\$'good-19"), "");
@@ -97,7 +97,7 @@ TEST_F(PasswordsTest, AChangeUsesTheHashTypeAndLeavesNoTrace)
     ASSERT_EQ(passwd("user-Pass1", " another-one "), "");
     EXPECT_TRUE(account("user").hasPassword("another-one"));
     EXPECT_FALSE(account("user").restToken);
-    EXPECT_EQ(column("UserPasswdCfg", "hashType"), (Texts{"sha512", "sha512", "sha256"}));
+    EXPECT_EQ(columns(list("UserPasswdCfg"), "hashType"), (Texts{"sha512", "sha512", "sha256"}));
     EXPECT_EQ(tarix::journal(tarix::Event::Run), (Texts{"passwd user -old -new", "storepasswd user"}));
     EXPECT_EQ(textOf(*last->find("newPassword")), "");
     EXPECT_STREQ(geps_name(), "admin");
@@ -125,7 +125,7 @@ TEST_F(PasswordsTest, RefusedChangesKeepThePassword)
 
 TEST_F(PasswordsTest, OnlyAKnownAdministratorNeedsNoOldPassword)
 {
-    restFlags = MOX_SESSION_JSON;
+    session.flags = MOX_SESSION_JSON;
     for (const char* caller : {"", "none", "user"}) {
         gset_name(caller);
         EXPECT_EQ(passwd("", "another-one"), "Old password not provided.") << caller;
@@ -142,15 +142,15 @@ TEST_F(PasswordsTest, OnlyAKnownAdministratorNeedsNoOldPassword)
 
 TEST_F(ChassisAccessTest, AnAdministratorOfOneFabricSetsNoPasswordsOfOthers)
 {
-    constexpr int admin = 2, fabric = 10;
+    constexpr int fabric = 10;
     for (const std::string name : {"bob", "eve"})
         ASSERT_EQ(create("UserConfig", {{"Name", name},
                                         {"Password", "analytical-1"},
-                                        {"VFRoleList", name == "bob" ? "role-id:admin=10" : "role-id:operator=10,20"}}),
+                                        {"VFRoleList", name == "bob" ? "role-id=admin=10" : "role-id=operator=10,20"}}),
                   "");
-    restFlags = MOX_SESSION_JSON;
-    std::ranges::fill(session.roleTable, -1);
-    session.roleTable[fabric] = admin;
+    session.flags = MOX_SESSION_JSON;
+    std::ranges::fill(session.roleTable, role::none);
+    session.roleTable[fabric] = role::admin;
     gset_name("ten");
     for (const auto& [number, each] : tarix::model().switches) {
         if (each.fabricId == fabric) {
@@ -158,7 +158,7 @@ TEST_F(ChassisAccessTest, AnAdministratorOfOneFabricSetsNoPasswordsOfOthers)
             std::ranges::copy(each.wwn, wwn);
         }
     }
-    const std::pair<std::string, std::string> chosen{"newPassword", "another-one"};
+    const Value chosen{"newPassword", "another-one"};
     EXPECT_EQ(change("passwd", {{"userName", "admin"}, chosen}), "Old password not provided.");
     EXPECT_EQ(change("passwd", {{"userName", "eve"}, chosen}), "Old password not provided.");
     EXPECT_EQ(change("passwd", {{"userName", "bob"}, chosen}), "");
@@ -167,7 +167,6 @@ TEST_F(ChassisAccessTest, AnAdministratorOfOneFabricSetsNoPasswordsOfOthers)
 
 TEST_F(ChassisAccessTest, WithoutATableOfRolesTheRequestSaysTheOneOnTheChassis)
 {
-    constexpr int admin = 2, observer = 3;
     session.flags = MOX_SESSION_JSON;
     gset_name("ten");
     gset_role("admin");
@@ -175,17 +174,10 @@ TEST_F(ChassisAccessTest, WithoutATableOfRolesTheRequestSaysTheOneOnTheChassis)
         const auto document = R"({"request": {"restFormat": 2, "restOperation": 16, "opcode": "SetInstance",
             "classname": "password", "class": {"password": {"user-name": "admin", "new-password": ")" +
                               chosen + "\"}}}}";
-        char* reply = nullptr;
-        int32_t length = 0;
-        MOX_RequestAttributes attributes{};
-        const auto result = mox_jsonHandler(&session, document.c_str(), document.size(), &reply, &length, wwn, caller,
-                                            nullptr, &attributes);
-        for (char* owned : {reply, attributes.responseUrl, attributes.className, attributes.opname})
-            free(owned);
-        return std::string(result.text);
+        return std::string(answerTo(session, wwn, document, caller).result.text);
     };
-    for (const int chassisRole : {-1, observer}) {
-        MOX_AuthInfo ten{nullptr, nullptr, admin, chassisRole, 0};
+    for (const int chassisRole : {role::none, role::user}) {
+        MOX_AuthInfo ten = senderWith(role::admin, chassisRole);
         EXPECT_EQ(setPassword(&ten, "YW5vdGhlci1vbmU="), "Old password not provided.") << chassisRole;
         const RequestRights rights(&ten);
         EXPECT_EQ(callerGroups(session)[10], callerGroups({})[128]);
@@ -193,7 +185,7 @@ TEST_F(ChassisAccessTest, WithoutATableOfRolesTheRequestSaysTheOneOnTheChassis)
         EXPECT_EQ(callerGroups(session)[255], callerGroups(session)[10]);
         tarix::model().chassis.virtualFabrics = true;
     }
-    MOX_AuthInfo ofChassis{nullptr, nullptr, admin, admin, 0};
+    MOX_AuthInfo ofChassis = senderWith(role::admin);
     EXPECT_EQ(setPassword(&ofChassis, "YW5vdGhlci1vbmU="), "");
     EXPECT_EQ(setPassword(nullptr, "YW5vdGhlci10d28="), "");
 }
@@ -223,7 +215,7 @@ TEST_F(PasswordsTest, PasswordsAreChangedBetweenTheirAges)
 
 TEST_F(PasswordsTest, AnAccountHasItsOwnAges)
 {
-    const std::pair<std::string, std::string> user{"passwdCfgUserName", "user"};
+    const Value user{"passwdCfgUserName", "user"};
     EXPECT_REFUSALS(create, "UserPasswdCfg", {{user}, extra},
                     {{user, {"maxPasswordAge", "9"}, {"expireActivated", "1"}}, extra},
                     {{{"passwdCfgUserName", "use"}, {"maxPasswordAge", "9"}}, "The account does not exist"});

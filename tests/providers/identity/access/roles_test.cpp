@@ -16,12 +16,9 @@ namespace mox::test {
 namespace {
 
 // Turns "Zoning=O Security=OM" into a class list.
-std::pair<std::string, std::string> classList(const std::string& permissions)
+Value classList(const std::string& permissions)
 {
-    std::string list;
-    for (const auto& each : splitList(permissions, " "))
-        list += (list.empty() ? "class-permission:" : " class-permission:") + each;
-    return {"ClassList", list};
+    return {"ClassList", entries("class-permission", splitList(permissions, " "))};
 }
 
 class RolesTest : public AccessTest {
@@ -34,20 +31,12 @@ protected:
                   classList("Nocheck=OM LocalUserEnvironment=OM " + own).second);
     }
 
-    Texts rows(std::vector<std::pair<std::string, std::string>> parameters, const std::string& property)
+    Texts rows(const Values& query, const std::string& property)
     {
-        std::vector<std::remove_cvref_t<decltype(*session.queries)>> queries;
-        for (auto& [key, value] : parameters)
-            queries.push_back({key.data(), value.data()});
-        session.queries = queries.data();
-        session.queryCount = queries.size();
-        const auto texts = column("rbacClassConfig", property);
-        session.queries = nullptr;
-        session.queryCount = 0;
-        return texts;
+        return columns(list("rbacClassConfig", query), property);
     }
 
-    const std::pair<std::string, std::string> name{"RoleName", "auditor"};
+    const Value name{"RoleName", "auditor"};
 };
 
 TEST_F(RolesTest, ClassesAreAddedReplacedAndWithdrawn)
@@ -76,7 +65,7 @@ TEST_F(RolesTest, RefusalsChangeNoRole)
     constexpr char badPermission[] = "The permission is not valid";
     EXPECT_REFUSALS(
         create, "RoleConfig", {{{"RoleName", "Helper"}}, badName}, {{{"RoleName", "abc"}}, badName},
-        {{name}, "The role already exists"}, {{name, {"RoleType", "x"}}, extra},
+        {{name}, "The role already exists (opcode 1)"}, {{name, {"RoleType", "x"}}, extra},
         {{name, {"RoleDescription", "a:b"}}, "The description has an invalid character"},
         {{name, classList("Security=OM=O")}, badPermission},
         {{name, classList(joinList(Texts(256, "Security"), " "))}, "RBAC class list cannot exceed 256 class names."},
@@ -88,7 +77,7 @@ TEST_F(RolesTest, RefusalsChangeNoRole)
                     {{name, classList("Zoning=N")}, badPermission},
                     {{{"RoleName", "admin"}, classList("Zoning=O")}, "The role belongs to the system"});
     EXPECT_REFUSALS(remove, "RoleConfig", {{}, "Missing key property: Role name"},
-                    {{name, {"ClassList", "class-permission:"}}, "Invalid parameter in input request."}, // JSON's []
+                    {{name, {"ClassList", "class-permission="}}, "Invalid parameter in input request."}, // JSON's []
                     {{name, classList("Security=O")}, "Incorrect class name 'Security' for delete, class not present."},
                     {{name, classList("Zoning=O")},
                      "Incorrect access permission 'O' instead of 'OM' for class 'Zoning' for delete."});
@@ -100,29 +89,30 @@ TEST_F(RolesTest, AnAccountOfTheRoleGetsItsRightsAndNoMore)
     EXPECT_EQ(remove("RoleConfig", {name}), "The role is in use");
     const std::string login = "YWRhOmFuYWx5dGljYWwtMQ=="; // her name and password
     const auto asAda = [&](const std::string& opcode, const std::string& className, const std::string& property) {
-        session.flags = 0;
+        const auto flags = std::exchange(session.flags, 0);
         const auto reply = send(
             R"(<Request opcode=")" + opcode + R"(" objectCount="1"><Authentication AuthType="BASICSESSION" AuthId=")" +
             login + R"("/><Class name="Zorvant_)" + className +
             R"(" majorVersion="1" minorVersion="3" propertyCount="1"><Property name=")" + property +
             R"(" type="string" encoding="No Encoding"><Value>ldap;local</Value></Property></Class></Request>)");
+        session.flags = flags;
         return reply.find("Authorization Error") == reply.npos;
     };
     EXPECT_TRUE(asAda("GetInstance", "ServerOrder", "AuthMode"));
     EXPECT_FALSE(asAda("SetInstance", "ServerOrder", "AuthMode"));
     EXPECT_FALSE(asAda("GetInstance", "PasswdCfg", "hashType"));
-    EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{"local"});
+    EXPECT_EQ(columns(list("ServerOrder"), "AuthMode"), Texts{"local"});
 
     ASSERT_EQ(change("RoleConfig", {name, classList("Authentication=OM")}), "");
     EXPECT_TRUE(asAda("SetInstance", "ServerOrder", "AuthMode"));
-    EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{"ldap;local"});
+    EXPECT_EQ(columns(list("ServerOrder"), "AuthMode"), Texts{"ldap;local"});
 }
 
 TEST_F(RolesTest, QueriesSelectTheCommandsOfClasses)
 {
     EXPECT_GT(rows({}, "ClassName").size(), 20u);
     EXPECT_EQ(rows({{"class-name", "Zoning"}}, "Permission"), (Texts{"O", "M"}));
-    EXPECT_EQ(rows({{"class-name", "Zoning"}}, "Context"), (Texts{"", ""}));
+    EXPECT_EQ(rows({{"class-name", "Zoning"}}, "Context"), (Texts{"-", "-"}));
     EXPECT_EQ(rows({{"command-name", "sshutil"}}, "ClassName"), (Texts{"Security", "Security"}));
     EXPECT_EQ(rows({{"class-names", "Security"}, {"command-name", "ipfilter"}}, "CommandName"),
               (Texts{"ipfilter", "ipfilter"}));
@@ -134,19 +124,19 @@ TEST_F(RolesTest, QueriesSelectTheCommandsOfClasses)
 
 TEST_F(RolesTest, TheOlderModelChecksAndChangesTheSameRoleMap)
 {
-    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor storage-admins:;"}}), "");
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers=auditor|storage-admins=;"}}), "");
     EXPECT_EQ(list("LdapCfg"), (std::vector<Object>{{{"LdapRole", "readers"}, {"SwitchRole", "auditor"}}}));
-    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "a/b:user"}}), "Invalid Character '/' in ldap role name.");
-    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "a:$(reboot)"}}), "Invalid input parameter");
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "a/b=user"}}), "RoleMap: Invalid Character '/' in ldap role name.");
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "a=$(reboot)"}}), "RoleMap: Invalid input parameter");
     EXPECT_EQ(create("LdapCfg", {{"LdapRole", "a"}, {"SwitchRole", "user=1"}}),
               "Input parameter not allowed in NON-VF mode of operations");
-    EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers:auditor");
+    EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers=auditor");
     tarix::model().part<tarix::RemoteLogin>().groups["readers"].switchRole = "auditor=1-128;"; // with virtual fabrics
-    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor=1-128;"}}), "");
-    EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers:auditor=1-128;");
-    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor=1-10;user=20;"}}), "Invalid input parameter");
-    EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers:auditor=1-128;");
-    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor;"}}), "");
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers=auditor=1-128;"}}), "");
+    EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers=auditor=1-128;");
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers=auditor=1-10;user=20;"}}), "RoleMap: Invalid input parameter");
+    EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers=auditor=1-128;");
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers=auditor;"}}), "");
     EXPECT_EQ(read("AdirConfig")["RoleMap"], "");
 }
 
@@ -161,9 +151,9 @@ TEST_F(RolesTest, AThreadThatKeepsAnotherUserServesNoMore)
         EffectiveUserGuard user;
         ASSERT_EQ(zrvt_setresuid({65534, 65534, 65534}), 0); // this user cannot change back
         EXPECT_FALSE(user.restore());
-        EXPECT_EQ(send(request).find("storage-admins"), std::string::npos);
+        EXPECT_LACKS(send(request), "storage-admins");
     }).join();
-    EXPECT_NE(send(request).find("storage-admins"), std::string::npos);
+    EXPECT_HOLDS(send(request), "storage-admins");
 }
 
 TEST_F(ChassisAccessTest, LdapGroupsGetRolesByFabricAndEachChangeIsAnEvent)
@@ -173,7 +163,7 @@ TEST_F(ChassisAccessTest, LdapGroupsGetRolesByFabricAndEachChangeIsAnEvent)
     ASSERT_EQ(create("LdapCfg", Values(mapped.begin(), mapped.end())), "");
     EXPECT_EQ(read("LdapCfg", {{"LdapRole", "ops"}}), mapped);
     EXPECT_REFUSALS(change, "LdapCfg",
-                    {{{"LdapRole", "ops"}, {"HomeAD", "2"}, {"ChassisAccess", ""}}, "Invalid Chassis Role"});
+                    {{{"LdapRole", "ops"}, {"HomeAD", "2"}, {"ChassisAccess", ""}}, "Invalid Chassis Role (opcode 2)"});
     EXPECT_EQ(change("LdapCfg", {{"LdapRole", "ops"}, {"HomeAD", "2"}}), "");
     EXPECT_EQ(change("LdapCfg", {{"LdapRole", "ops"}, {"HomeAD", "0"}, {"ChassisAccess", "admin"}}), "");
     EXPECT_EQ(read("LdapCfg", {{"LdapRole", "ops"}})["HomeAD"], "2");
@@ -187,7 +177,7 @@ TEST_F(ChassisAccessTest, LdapGroupsGetRolesByFabricAndEachChangeIsAnEvent)
 
 TEST_F(ChassisAccessTest, ARefusedCreateKeepsTheMappingThatWasThere)
 {
-    const std::pair<std::string, std::string> known{"LdapRole", "storage-admins"}, user{"SwitchRole", "user=1"};
+    const Value known{"LdapRole", "storage-admins"}, user{"SwitchRole", "user=1"};
     EXPECT_REFUSALS(
         create, "LdapCfg", {{known, user, {"HomeAD", "129"}}, "Incorrect value for Home VF"},
         {{known, user, {"ChassisAccess", "root"}}, "Invalid Chassis Role"},
@@ -196,8 +186,9 @@ TEST_F(ChassisAccessTest, ARefusedCreateKeepsTheMappingThatWasThere)
         {{known, {"SwitchRole", "user=1;"}}, "Invalid input parameter"},
         {{{"LdapRole", "a\nb"}, user}, "Invalid ldaprole."},
         {{{"LdapRole", std::string(65, 'a')}, user}, "Maximum supported length for ldap role name is 64 characters"});
-    EXPECT_REFUSALS(change, "LdapCfg", {{known, {"HomeAD", "0"}}, "Invalid input parameter"},
-                    {{known, {"SwitchRole", "user="}}, "Invalid LF_ID list"}, {{user}, "missing LDAP role property"});
+    EXPECT_REFUSALS(change, "LdapCfg", {{known, {"HomeAD", "0"}}, "Invalid input parameter (opcode 2)"},
+                    {{known, {"SwitchRole", "user="}}, "LdapRole: Invalid LF_ID list"},
+                    {{user}, "missing LDAP role property (opcode 2)"});
     tarix::fail("getgroupgid", -77);
     EXPECT_REFUSALS(create, "LdapCfg", {{known, user, {"ChassisAccess", "user"}}, "Invalid Chassis Role"});
     tarix::fail("secLdapMapAttr", -1, 9);
@@ -207,7 +198,8 @@ TEST_F(ChassisAccessTest, ARefusedCreateKeepsTheMappingThatWasThere)
 
 TEST_F(ChassisAccessTest, SomeRightsNeedTheChassisRole)
 {
-    constexpr int none = -1, admin = 2, observer = 3, operatorRole = 5, fabric = 10;
+    using role::admin, role::none, role::operatorRole;
+    constexpr int fabric = 10;
     const struct {
         const char* name;
         int32_t opcode;
@@ -237,7 +229,7 @@ TEST_F(ChassisAccessTest, SomeRightsNeedTheChassisRole)
         const CallerEnvironment caller(session);
         EXPECT_EQ(runChild(fipsInside).output, outcome);
     }
-    for (const int role : {observer, admin}) {
+    for (const int role : {role::user, admin}) {
         std::ranges::fill(session.roleTable, role);
         const CallerEnvironment caller(session);
         runChild({"/tarix/link_bin/date", "--set=Sun Sep 9 01:46:40 2001"});

@@ -11,32 +11,24 @@ using SentBackTest = AccessTest;
 
 TEST_F(SentBackTest, OnlyTheEditedValueChanges)
 {
-    restFlags = 0;
-    const std::pair<const char*, Values> edits[] = {
-        // each has its key and the edited value first
-        {"PasswdCfg",
-         {{"passwdCfgAction", ""},
-          {"minLength", "9"},
-          {"hashType", "sha512"},
-          {"manualHashChange", "0"},
-          {"expireActivated", "0"}}},
-        {"UserConfig",
-         {{"Name", "user"},
-          {"Description", "x"},
-          {"Password", ""},
-          {"DefaultPasswordStatus", "0"},
-          {"Authtokenpresent", "0"},
-          {"Role", "user"},
-          {"HomeAD", "0"},
-          {"VFRoleList", ""},
-          {"ChassisAccess", ""}}},
-        {"LdapCfg", {{"LdapRole", "storage-admins"}, {"SwitchRole", "user"}, {"HomeAD", "0"}, {"ChassisAccess", ""}}},
-        {"AAARadiusServer", {{"Server", "192.0.2.41"}, {"ServerPort", "1813"}, {"Secret", ""}}},
-        {"TacacsPServer", {{"Server", "192.0.2.43"}, {"EncryptionType", "aes256"}, {"Secret", ""}}},
+    session.flags = 0;
+    ASSERT_EQ(change("PasswdCfg", {{"minLength", "10"}}), ""); // the first change also activates the policy
+    const struct {
+        const char* name;
+        Values keys;
+        Value edited;
+    } edits[] = {
+        {"PasswdCfg", {}, {"minLength", "9"}},
+        {"UserConfig", {{"Name", "user"}}, {"Description", "x"}},
+        {"LdapCfg", {{"LdapRole", "storage-admins"}}, {"SwitchRole", "user"}},
+        {"AAARadiusServer", {{"Server", "192.0.2.41"}}, {"ServerPort", "1813"}},
+        {"TacacsPServer", {{"Server", "192.0.2.43"}}, {"EncryptionType", "aes256"}},
     };
-    for (const auto& [name, values] : edits) {
-        EXPECT_EQ(change(name, values), "") << name;
-        EXPECT_EQ(read(name, {values[0]})[values[1].first], values[1].second) << name;
+    for (const auto& [name, keys, edited] : edits) {
+        auto expected = read(name, keys);
+        expected[edited.first] = edited.second;
+        EXPECT_EQ(edit(name, keys, {edited}), "") << name;
+        EXPECT_EQ(read(name, keys), expected);
     }
     auto& servers = tarix::model().part<tarix::RemoteLogin>().servers;
     EXPECT_EQ(servers[SEC_RADIUS][0].secret(), "radius-Pass1");
@@ -51,15 +43,15 @@ TEST_F(SentBackTest, OnlyTheEditedValueChanges)
 
 TEST_F(ChassisAccessTest, ARoleThatAnAccountLacksIsSentBack)
 {
-    restFlags = 0;
+    session.flags = 0;
     const Values edited{{"Name", "user"}, {"Description", "x"}, {"Role", ""}, {"ChassisAccess", ""}};
     EXPECT_EQ(change("UserConfig", edited), "");
     EXPECT_EQ(read("UserConfig", {edited[0]})["Description"], "x");
-    EXPECT_EQ(read("UserConfig", {edited[0]})["VFRoleList"], "role-id:user=1-128");
+    EXPECT_EQ(read("UserConfig", {edited[0]})["VFRoleList"], "role-id=user=1-128");
     EXPECT_EQ(create("LdapCfg", {{"LdapRole", "ops"}, {"SwitchRole", "user=1"}, {"ChassisAccess", ""}}), "");
     EXPECT_EQ(
         create("UserConfig",
-               {{"Name", "ada"}, {"Password", "New-Pass12"}, {"VFRoleList", "role-id:user=1"}, {"ChassisAccess", ""}}),
+               {{"Name", "ada"}, {"Password", "New-Pass12"}, {"VFRoleList", "role-id=user=1"}, {"ChassisAccess", ""}}),
         "");
 }
 

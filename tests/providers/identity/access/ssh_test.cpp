@@ -39,8 +39,8 @@ TEST_F(SshTest, ASetChangesEachSettingThatItNames)
 
 TEST_F(SshTest, GeneratedHostKeysAreRealOnes)
 {
-    const std::pair<std::string, std::string> host{"keyType", "host-key"}, ecdsa{"algorithmType", "ecdsa"};
-    EXPECT_EQ(column("sshutilKey", "keySize"), (Texts{"2048", "0", "P256"}));
+    const Value host{"keyType", "host-key"}, ecdsa{"algorithmType", "ecdsa"};
+    EXPECT_EQ(columns(list("sshutilKey"), "keySize"), (Texts{"2048", "0", "P256"}));
     EXPECT_REFUSALS(
         create, "sshutilKey", {{host, ecdsa}, "Missing property: key size"},
         {{host, ecdsa, {"keySize", "P256 -x"}}, "Invalid key size"},
@@ -67,7 +67,7 @@ TEST_F(SshTest, TheWordsOfAFailedCommandAreNoKey)
 {
     tarix::installCommand("/tarix/cliexec/sshutil", "echo Permission denied; exit 1");
     EXPECT_EQ(read("sshutil_public_key", {{"userName", "admin"}})["error"], "Permission denied");
-    EXPECT_EQ(column("sshutilKey", "error"), Texts(3, "Permission denied"));
+    EXPECT_EQ(columns(list("sshutilKey"), "error"), Texts(3, "Permission denied"));
     EXPECT_EQ(read("sshutil")["error"], "0xffffffff Permission denied");
 }
 
@@ -89,13 +89,13 @@ TEST_F(SshTest, KeysOfAccountsAreImportedShownAndRemoved)
     EXPECT_EQ(change("sshutil_pub_key_action", transfer({{"loginPassword", "wrong"}})), "Failed to import public key.");
     ASSERT_EQ(change("sshutil_pub_key_action", transfer({{"loginPassword", "remote-Pass1"}})), "");
     EXPECT_EQ(tarix::journal(tarix::Event::Run).back(), "sshutil importpubkey user 192.0.2.30 /keys ada.pub ada");
-    EXPECT_EQ(joinList(tarix::journal(tarix::Event::Run)).find("Pass1"), std::string::npos);
-    EXPECT_EQ(column("sshutil_public_key", "userName"), (Texts{"admin", "user"}));
+    EXPECT_LACKS(joinList(tarix::journal(tarix::Event::Run)), "Pass1");
+    EXPECT_EQ(columns(list("sshutil_public_key"), "userName"), (Texts{"admin", "user"}));
     EXPECT_TRUE(described(read("sshutil_public_key", user)["publicKey"]).ends_with("ada@storage.example (ECDSA)\n"));
     EXPECT_EQ(remove("sshutil_public_key", user), "");
     EXPECT_EQ(remove("sshutil_public_key", user), "The user has no public keys.");
     EXPECT_EQ(remove("sshutil_public_key", {{"userName", "admin\ny"}}), "Named account does not exist");
-    EXPECT_EQ(column("sshutil_public_key", "userName"), Texts{"admin"});
+    EXPECT_EQ(columns(list("sshutil_public_key"), "userName"), Texts{"admin"});
 }
 
 TEST_F(SshTest, TransfersCheckTheirValuesAndExplainTheirExitCodes)

@@ -259,8 +259,7 @@ TEST_F(FabricsConfigurationTest, AnotherFabricsFileServesAsTemplate)
                          "<config-input-buffer>" + base64Encode(upload()) + "</config-input-buffer>";
     session.flags = MOX_SESSION_REST;
     const auto& entry = *MOX_getClassByName("Zorvant_ConfigDownload");
-    const auto told =
-        answerTo(session, wwn, requestFor(entry, Form::RestXml, "Extrinsic", content, "ConfigDownload"), false);
+    const auto told = answerTo(session, wwn, requestFor(entry, Form::RestXml, "Extrinsic", content, "ConfigDownload"));
     EXPECT_EQ(other.config.at("switch.edgeHoldTime"), tarix::ConfigValue(80)) << told.result.text << told.reply;
 }
 

@@ -15,16 +15,6 @@ namespace mox::test {
 using Values = std::map<std::string, std::string>;
 using Texts = std::vector<std::string>;
 
-inline bool comesTrue(const std::function<bool()>& condition)
-{
-    for (int tries = 0; tries < 4000; ++tries) {
-        if (condition())
-            return true;
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
-    return false;
-}
-
 inline bool exists(const std::string& place)
 {
     return std::filesystem::exists(tarix::path(place));

@@ -80,7 +80,7 @@ protected:
     std::string json(const std::string& className, const std::string& opcode = "EnumerateInstances", uint32_t flags = 0)
     {
         session.flags = MOX_SESSION_REST | MOX_SESSION_JSON | flags;
-        return answerTo(session, wwn, requestFor(classNamed(className), Form::Json, opcode), true).reply;
+        return answerTo(session, wwn, requestFor(classNamed(className), Form::Json, opcode)).reply;
     }
 
     void useRest() { session.flags = MOX_SESSION_REST; }

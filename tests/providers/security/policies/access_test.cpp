@@ -14,28 +14,28 @@ tarix::LinkAuthentication& links()
 
 TEST_F(PolicyTest, SecretsAreSetListedAndRemovedButNeverShown)
 {
-    const auto send = [&](const Texts& objects) {
-        return call("securityAuthSecretOperation", "authentication-secret-parameters", objects);
-    };
+    const auto send = [&](const std::vector<Values>& objects) { return act("securityAuthSecretOperation", objects); };
     const auto setting = [](const std::string& member, size_t length) {
-        return leaf("action", "set") + leaf("member", member) +
-               leaf("peer-secret", base64Encode(std::string(length, 'p'))) +
-               leaf("local-secret", base64Encode("local-secret"));
+        return Values{{"ACTION", "set"},
+                      {"MEMBER", member},
+                      {"PEER_SECRET", base64Encode(std::string(length, 'p'))},
+                      {"LOCAL_SECRET", base64Encode("local-secret")}};
     };
     for (const size_t length : {11, 41})
         EXPECT_EQ(send({setting(stranger, length)}),
                   "Secret keys must be a minimum of 12 characters and maximum of 40 characters.");
     const auto ending = [&](std::string_view end) {
-        return leaf("action", "set") + leaf("member", edge3) +
-               leaf("peer-secret", base64Encode("their-secret" + std::string(end))) +
-               leaf("local-secret", base64Encode("local-secret"));
+        return Values{{"ACTION", "set"},
+                      {"MEMBER", edge3},
+                      {"PEER_SECRET", base64Encode("their-secret" + std::string(end))},
+                      {"LOCAL_SECRET", base64Encode("local-secret")}};
     };
     EXPECT_EQ(send({ending({"\0more", 5})}), "Invalid input parameters");
     EXPECT_EQ(send({ending("\n")}), "");
     EXPECT_EQ(links().secrets.at(*parseWwn(edge3)).peer, "their-secret\n");
     links().secrets.erase(*parseWwn(edge3));
     EXPECT_EQ(send({setting(edge2, 12), setting(stranger, 40)}), "Secret key Already exists");
-    EXPECT_EQ(reply.find(base64Encode("local-secret")), reply.npos);
+    EXPECT_EQ(textOf(*last->find("LOCAL_SECRET")), "") << "it would be in the reply";
     EXPECT_EQ(links().secrets.rbegin()->second.peer, std::string(40, 'p'));
     EXPECT_EQ(list("securityAuthSecretShow"),
               (std::vector<Object>{{{"SWITCH_WWN", edge2}, {"DOMAIN_ID", "2"}, {"SWITCH_NAME", "edge2"}},
@@ -43,7 +43,7 @@ TEST_F(PolicyTest, SecretsAreSetListedAndRemovedButNeverShown)
     tarix::fail("authApiSecretGet", 1);
     EXPECT_EQ(list("securityAuthSecretShow"), (std::vector<Object>{{{"error", "authApiSecretGet call failed"}}}));
 
-    const auto removeAll = leaf("action", "remove") + leaf("member", "*");
+    const Values removeAll{{"ACTION", "remove"}, {"MEMBER", "*"}};
     links().switchPolicy = AUTH_ACTIVE;
     EXPECT_EQ(send({removeAll}),
               "Device/Switch authentication policy should be disabled before removing any secret key");
@@ -58,8 +58,8 @@ TEST_F(PolicyTest, SecretsAreSetListedAndRemovedButNeverShown)
 TEST_F(PolicyTest, OnlyTheNamedPortsAuthenticateAgain)
 {
     const auto start = [&](const Texts& ports) {
-        return call("AuthConfig", "authentication-configuration-parameters",
-                    {leaf("action", "authentication-init") + leaves("authentication-init-slot-ports", "port", ports)});
+        return act("AuthConfig",
+                   {{{"Action", "authentication-init"}, {"AuthenticationInitSlotPorts", entries("port", ports)}}});
     };
     for (const Texts& ports : std::vector<Texts>{{"256/5"}, {"x/5"}, {"5"}, {"0/5,6"}, {"0/5", "all-e-ports"}})
         EXPECT_EQ(start(ports), "Invalid input parameters") << ports[0];
@@ -70,20 +70,18 @@ TEST_F(PolicyTest, OnlyTheNamedPortsAuthenticateAgain)
     EXPECT_EQ(std::ranges::count(links().startedPorts, 16), 1);
 }
 
-std::string counter(const char* domain, const char* name)
+Values counter(const char* domain, const char* name)
 {
-    return format("<domain-id>%s</domain-id><statistics-name>%s</statistics-name>", domain, name);
+    return {{"DomainId", domain}, {"StatisticsName", name}};
 }
 
 TEST_F(PolicyTest, ASwitchThatIsNotPrimaryHasOnlyItsOwnCounters)
 {
-    const auto reset = [&](const Texts& objects) {
-        return call("ResetSecurityStatistics", "violation-statistics", objects);
-    };
-    EXPECT_EQ(reset({counter("1", "all"), counter("2", "login")}), "Switch is not primary across the fabric");
-    EXPECT_EQ(column("securityStats", "illegalCmd"), Texts{"4"});
-    EXPECT_EQ(reset({counter("1", "All")}), "Error: An invalid 'statistics-names' value was specified.");
-    EXPECT_EQ(reset({counter("1001", "all")}), "Error: An Invalid 'Domain ID' was specified.");
+    const auto reset = [&](const std::vector<Values>& objects) { return act("ResetSecurityStatistics", objects); };
+    EXPECT_EQ(reset({counter("1", "all"), counter("2", "login")}), "object: Switch is not primary across the fabric");
+    EXPECT_EQ(columns(list("securityStats"), "illegalCmd"), Texts{"4"});
+    EXPECT_EQ(reset({counter("1", "All")}), "object: Error: An invalid 'statistics-names' value was specified.");
+    EXPECT_EQ(reset({counter("1001", "all")}), "object: Error: An Invalid 'Domain ID' was specified.");
     EXPECT_EQ(read("securityStats", {{"domainId", "1001"}})["error"], "Error: An Invalid 'Domain ID' was specified.");
     EXPECT_EQ(read("securityStats", {{"domainId", "2"}})["error"],
               "Only Primary FCS can display statistics of one/more domains");
@@ -94,54 +92,53 @@ TEST_F(PolicyTest, ASwitchThatIsNotPrimaryHasOnlyItsOwnCounters)
 TEST_F(ChassisPolicyTest, ThePrimaryServerHasTheCountersOfEveryDomain)
 {
     policies().violations[2].fill(5);
-    EXPECT_EQ(column("securityStats", "login"), (Texts{"7", "5"}));
-    EXPECT_EQ(call("ResetSecurityStatistics", "violation-statistics", {counter("2", "all"), counter("9", "all")}),
-              "Domain Unreachable");
-    EXPECT_EQ(column("securityStats", "login"), (Texts{"7", "0"}));
+    EXPECT_EQ(columns(list("securityStats"), "login"), (Texts{"7", "5"}));
+    EXPECT_EQ(act("ResetSecurityStatistics", {counter("2", "all"), counter("9", "all")}), "object: Domain Unreachable");
+    EXPECT_EQ(columns(list("securityStats"), "login"), (Texts{"7", "0"}));
 }
 
 TEST_F(PolicyTest, RolesAreDefinedChangedAndCloned)
 {
     const std::string name = "auditorsofzoning";
-    EXPECT_EQ(create("Role", {{"RoleName", "AuditorsOfZoning"}, {"RBAC_List", "Zoning:OM Security:O"}}), "");
+    EXPECT_EQ(create("Role", {{"RoleName", "AuditorsOfZoning"}, {"RBAC_List", "Zoning=OM|Security=O"}}), "");
     EXPECT_REFUSALS(
         change, "Role",
         {{{"RoleName", name + "2"}, {"Description", "x"}}, "Role name should be 4-16 characters in length"},
         {{{"RoleName", name}, {"Description", std::string(64, 'x')}}, "Role Description cannot exceed 63 characters."},
         {{{"RoleName", name}, {"Description", "a\nb"}}, "The description has an invalid character"},
-        {{{"RoleName", name}, {"RBAC_List", "NoCheck:N"}}, "Default RBAC class NoCheck cannot be removed."},
-        {{{"RoleName", name}, {"RBAC_List", joinList(Texts(256, "zoning:O"), " ")}},
+        {{{"RoleName", name}, {"RBAC_List", "NoCheck=N"}}, "Default RBAC class NoCheck cannot be removed."},
+        {{{"RoleName", name}, {"RBAC_List", joinList(Texts(256, "zoning=O"), "|")}},
          "RBAC class list cannot exceed 256 class names."},
-        {{{"RoleName", name}, {"RBAC_List", "Zoning:OFF"}}, "The permission is not valid"});
-    EXPECT_REFUSALS(remove, "Role", {{{"RoleName", name}, {"RBAC_List", "Zoning:OM"}}, extra});
+        {{{"RoleName", name}, {"RBAC_List", "Zoning=OFF"}}, "The permission is not valid"});
+    EXPECT_REFUSALS(remove, "Role", {{{"RoleName", name}, {"RBAC_List", "Zoning=OM"}}, extra});
     EXPECT_REFUSALS(create, "Role",
-                    {{{"RoleName", "other"}, {"RBAC_List", "Zoning:N"}}, "The permission is not valid"});
+                    {{{"RoleName", "other"}, {"RBAC_List", "Zoning=N"}}, "The permission is not valid"});
     EXPECT_EQ(change("Role", {{"RoleName", name}, {"Description", "Zones"}}), "");
-    EXPECT_EQ(change("Role", {{"RoleName", name}, {"Description", ""}, {"RBAC_List", "Security:N"}}), "");
+    EXPECT_EQ(change("Role", {{"RoleName", name}, {"Description", ""}, {"RBAC_List", "Security=N"}}), "");
     EXPECT_EQ(read("Role", {{"RoleName", name}}),
               (Object{{"RoleName", name},
                       {"IsDefault", "0"},
                       {"Description", "Zones"},
                       {"IsAdminRole", "No"},
-                      {"RBAC_List", "Nocheck:OM LocalUserEnvironment:OM Zoning:OM"}}));
-    EXPECT_NE(read("RBAC", {{"Class", "Zoning"}})["acl"].find("aclmap:" + name + ",V,M"), std::string::npos);
-    EXPECT_NE(read("RBAC", {{"Class", "Security"}})["acl"].find("aclmap:" + name + ",N"), std::string::npos);
+                      {"RBAC_List", "Nocheck=OM|LocalUserEnvironment=OM|Zoning=OM"}}));
+    EXPECT_HOLDS(read("RBAC", {{"Class", "Zoning"}})["acl"], "aclmap=" + name + ",V,M");
+    EXPECT_HOLDS(read("RBAC", {{"Class", "Security"}})["acl"], "aclmap=" + name + ",N");
     const size_t classCount = list("RBAC").size();
     tarix::fail("rbac_perms_class_query", -1);
-    const auto classes = list("RBAC");
+    auto classes = list("RBAC");
     EXPECT_EQ(classes.size(), classCount);
-    EXPECT_EQ(classes.at(0), (Object{{"error", "failed to get permission for a class"}}));
+    EXPECT_EQ(classes.at(0)["error"], "object: failed to get permission for a class");
 
-    const auto clone = [&](const Texts& objects) {
-        return call("securityrbacRoleConfigOperation", "security-role-clone-parameters", objects);
+    const auto clone = [&](const std::vector<Values>& objects) {
+        return act("securityrbacRoleConfigOperation", objects);
     };
-    const auto deputy = leaf("name", "Deputy") + leaf("source-name", "admin");
-    EXPECT_NE(clone({deputy, deputy}).find("Invalid number of input list"), std::string::npos);
+    const Values deputy{{"DestinationRoleName", "Deputy"}, {"SourceRoleName", "admin"}};
+    EXPECT_HOLDS(clone({deputy, deputy}), "Invalid number of input list");
     EXPECT_EQ(clone({deputy}), "");
     EXPECT_EQ(clone({deputy}), "The role already exists");
     EXPECT_EQ(read("Role", {{"RoleName", "deputy"}})["IsAdminRole"], "Yes");
     EXPECT_EQ(change("Role", {{"RoleName", name}, {"Description", ""}}), "Role Description cannot be removed.");
-    EXPECT_EQ(remove("Role", {{"RoleName", name}, {"RBAC_List", "Zoning:OM"}}), "");
+    EXPECT_EQ(remove("Role", {{"RoleName", name}, {"RBAC_List", "Zoning=OM"}}), "");
     EXPECT_EQ(remove("Role", {{"RoleName", "DEPUTY"}}), "");
     EXPECT_EQ(read("RoleConfig", {{"RoleName", "deputy"}}).count("error"), 1u);
 }

@@ -6,11 +6,13 @@ namespace {
 
 class DccPortsTest : public PolicyTest {
 protected:
-    std::string operate(const char* action, const Texts& ports, const char* devices = "false")
+    std::string operate(const char* action, const Texts& ports, const char* devices = "0")
     {
-        return call("SecurityOperation", "security-policy-parameters",
-                    {leaf("action", action) + leaf("policy-name", "DCC_POLICY_a") + leaves("members", "member", {own}) +
-                     leaves("switch-ports", "port", ports) + leaf("include-device", devices)});
+        return act("SecurityOperation", {{{"Action", action},
+                                          {"PolicyName", "DCC_POLICY_a"},
+                                          {"Members", "member=" + own},
+                                          {"SwitchPorts", entries("port", ports)},
+                                          {"IncludeDevice", devices}}});
     }
 };
 
@@ -38,9 +40,9 @@ TEST_F(DccPortsTest, PortsAreRemovedOneByOneAndInAnyOrder)
 TEST_F(DccPortsTest, DevicesAreFoundWhateverTheFormOfThePorts)
 {
     for (const char* ports : {"0-63", "0/0-63", "*"}) {
-        EXPECT_EQ(operate("create", {ports}, "true"), "");
+        EXPECT_EQ(operate("create", {ports}, "1"), "");
         EXPECT_GT(policies().defined.back().members.size(), 2u) << ports;
-        EXPECT_EQ(operate("remove", {ports}, "true"), "");
+        EXPECT_EQ(operate("remove", {ports}, "1"), "");
         EXPECT_TRUE(policies().defined.back().members.empty()) << ports;
         policies().defined.pop_back();
     }

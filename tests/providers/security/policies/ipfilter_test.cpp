@@ -1,6 +1,5 @@
 // IP filter policies and rules, for REST and for other clients.
-#include <mox/classes/security_ipfilter.h>
-
+#include "tests/documents.h"
 #include "tests/providers/security/policies/policy_test.h"
 
 namespace mox::test {
@@ -33,57 +32,36 @@ protected:
     }
 
     // Adds a rule as a client without REST. An empty permission is left out.
-    std::string addRule(const std::vector<MapEntry>& ports, const std::string& permission)
+    std::string addRule(const std::string& ports, const std::string& permission)
     {
-        auto policy = object(ZORVANT_IPFILTERPOLICY_ID);
-        set(&session, *policy, ZORVANT_IPFILTERPOLICY_NAME_ID, "site");
-        auto added = object(ZORVANT_IPFILTERRULE_ID);
-        set(&session, *added, ZORVANT_IPFILTERRULE_RULENUMBER_ID, 1);
-        set(&session, *added, ZORVANT_IPFILTERRULE_SOURCEIP_ID, "192.0.2.0/24");
-        set(&session, *added, ZORVANT_IPFILTERRULE_PROTOCOL_ID, "TCP");
-        setMaps(property(&session, *added, ZORVANT_IPFILTERRULE_DESTPORT_ID), ports);
+        Values values{{"RuleNumber", "1"}, {"SourceIP", "192.0.2.0/24"}, {"Protocol", "TCP"}, {"DestPort", ports}};
         if (!permission.empty())
-            set(&session, *added, ZORVANT_IPFILTERRULE_PERMISSION_ID, permission);
+            values.push_back({"Permission", permission});
+        const auto added = make("IPFilterRule", values);
         MOX_Instance* rules[] = {added.get(), nullptr};
-        EXPECT_RESULT(MOX_CreateAssociatedInstances(&session, wwn, policy.get(), &association, rules), MOX_SUCCESS, "");
-        return textOfError(added->operationError);
+        EXPECT_RESULT(MOX_CreateAssociatedInstances(&session, wwn, site().get(), &association, rules), MOX_SUCCESS, "");
+        return errorsOf(*added);
     }
 
-    std::string deleteRules(std::initializer_list<int> numbers)
+    std::string deleteRules(std::initializer_list<const char*> numbers)
     {
-        auto policy = object(ZORVANT_IPFILTERPOLICY_ID);
-        set(&session, *policy, ZORVANT_IPFILTERPOLICY_NAME_ID, "site");
         InstanceList rules;
-        for (const int number : numbers)
-            rules.add([&] {
-                auto rule = object(ZORVANT_IPFILTERRULE_ID);
-                if (number)
-                    set(&session, *rule, ZORVANT_IPFILTERRULE_RULENUMBER_ID, number);
-                return rule;
-            }());
+        for (const char* number : numbers)
+            rules.add(make("IPFilterRule", *number ? Values{{"RuleNumber", number}} : Values{}));
         auto* list = rules.release();
-        EXPECT_RESULT(MOX_DeleteAssociatedInstances(&session, wwn, policy.get(), &association, list), MOX_SUCCESS, "");
-        std::string error;
-        for (auto** each = list; *each; ++each)
-            error += textOfError((*each)->operationError);
-        freeList(list);
-        return error;
+        EXPECT_RESULT(MOX_DeleteAssociatedInstances(&session, wwn, site().get(), &association, list), MOX_SUCCESS, "");
+        std::string errors;
+        for (const auto& each : owned(list))
+            errors += errorsOf(*each);
+        return errors;
     }
 
-    // The first rule, read without REST: "first port-last port permission".
+    InstancePtr site() { return make("IPFilterPolicy", {{"Name", "site"}}); }
+
+    // The first rule as clients without REST see it: its ports and its permission.
     std::string firstRule()
     {
-        session.flags = 0;
-        auto policy = object(ZORVANT_IPFILTERPOLICY_ID);
-        set(&session, *policy, ZORVANT_IPFILTERPOLICY_NAME_ID, "site");
-        MOX_InstanceList found = nullptr;
-        EXPECT_RESULT(MOX_EnumerateAssociatedInstances(&session, wwn, &association, policy.get(), &found), MOX_SUCCESS,
-                      "");
-        const auto ports = mapsOf(*find(*found[1], ZORVANT_IPFILTERRULE_DESTPORT_ID));
-        const auto text = format("%s-%s ", ports.front().value, ports.back().value) +
-                          std::string(*findText(*found[1], ZORVANT_IPFILTERRULE_PERMISSION_ID));
-        freeList(found);
-        return text;
+        return columns(follow("IPFilterPolicy", {{"Name", "site"}}, association.name), "DestPort Permission").at(0);
     }
 
     const MOX_ClassId association{-1, "RulesInPolicy", ""};
@@ -96,9 +74,13 @@ TEST_F(IpFilterTest, ACopyIsChangedActivatedAndReadInBothForms)
                      rule({{"SourceIP", "any"}, {"DestStartPort", "23"}, {"Protocol", "TCP"}, {"Permission", "deny"}})),
               "");
     EXPECT_EQ(change("IPFilterPolicyCfg", {{"Name", "site"}, {"Action", "activate"}}), "");
-    EXPECT_EQ(column("IPFilterPolicyCfg", "Status"), (Texts{"0", "1", "1"}));
-    EXPECT_EQ(read("IPFilterPolicy", {{"Name", "site"}}),
-              (Object{{"Name", "site"}, {"Type", "IPv4"}, {"Status", "Active"}, {"isReadOnly", "0"}}));
+    EXPECT_EQ(columns(list("IPFilterPolicyCfg"), "Status"), (Texts{"0", "1", "1"}));
+    EXPECT_EQ(read("IPFilterPolicy", {{"Name", "site"}}), (Object{{"Name", "site"},
+                                                                  {"Type", "IPv4"},
+                                                                  {"Status", "Active"},
+                                                                  {"isReadOnly", "0"},
+                                                                  {"Action", ""},
+                                                                  {"ActionParam", ""}}));
     EXPECT_EQ(read("IPFilterRuleCfg", rule({})), (Object{{"Name", "site"},
                                                          {"RuleNumber", "1"},
                                                          {"SourceIP", "any"},
@@ -107,19 +89,17 @@ TEST_F(IpFilterTest, ACopyIsChangedActivatedAndReadInBothForms)
                                                          {"Protocol", "tcp"},
                                                          {"Permission", "deny"},
                                                          {"DestinationIP", "any"}}));
-    EXPECT_EQ(firstRule(), "23-23 Drop");
+    EXPECT_EQ(firstRule(), "port=23 Drop");
     EXPECT_EQ(list("IPFilterRuleCfg").size(), 19u);
 
     EXPECT_EQ(remove("IPFilterRuleCfg", rule({})), "");
     EXPECT_EQ(saved("site")->rules.size(), 6u) << "a change of the active policy lasts";
     EXPECT_EQ(transactions().ipFilter.id, 0);
 
-    const auto restore = [&](const char* action) {
-        return call("securityIpfilterOperation", "ipfilter-operation-parameters", {leaf("action", action)});
-    };
+    const auto restore = [&](const char* action) { return act("securityIpfilterOperation", {{{"action", action}}}); };
     EXPECT_EQ(restore("Default"), "Invalid ipfilter operation property.");
     EXPECT_EQ(restore("default"), "");
-    EXPECT_EQ(column("IPFilterPolicy", "Status"), (Texts{"Active", "Active"}));
+    EXPECT_EQ(columns(list("IPFilterPolicy"), "Status"), (Texts{"Active", "Active"}));
 }
 
 TEST_F(IpFilterTest, OneRequestDeletesTheRulesThatItNames)
@@ -131,7 +111,7 @@ TEST_F(IpFilterTest, OneRequestDeletesTheRulesThatItNames)
                                      R"(<Class name="ipfilter-rule">)" +
                                      rule + rule + "</Class></Request>";
         session.flags = MOX_SESSION_REST;
-        return answerTo(session, wwn, format(document.c_str(), first, second), false).result;
+        return answerTo(session, wwn, format(document.c_str(), first, second)).result;
     };
     EXPECT_RESULT(removeTwo(1, 2), MOX_SUCCESS, "");
     EXPECT_EQ(portsLeft(), (std::vector{80, 443, 161, 123}));
@@ -142,7 +122,7 @@ TEST_F(IpFilterTest, OneRequestDeletesTheRulesThatItNames)
 TEST_F(IpFilterTest, BadRequestsChangeNothing)
 {
     cloneDefault();
-    const Values::value_type any{"SourceIP", "any"}, ssh{"DestStartPort", "22"}, permit{"Permission", "permit"};
+    const Value any{"SourceIP", "any"}, ssh{"DestStartPort", "22"}, permit{"Permission", "permit"};
     EXPECT_REFUSALS(
         create, "IPFilterRuleCfg", {rule({any, ssh}), "Invalid Permission Value. It should be permit or deny"},
         {rule({any, permit, {"DestStartPort", "65558"}}),
@@ -164,13 +144,13 @@ TEST_F(IpFilterTest, BadRequestsChangeNothing)
               "Incorrect rule number specified");
 
     tarix::fail("ad_get_switch_access_ng", 0);
-    EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "input parameters failed ad check.");
+    EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "object: input parameters failed ad check.");
     for (const char* call : {"ipfTransGet", "ipfTransBegin"}) {
         tarix::fail(call, -90);
         EXPECT_NE(create("IPFilterPolicyCfg", {{"Name", "new"}, {"Type", "IPv6"}}), "") << call;
     }
     tarix::fail("ipfPolicySave", -90);
-    EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "ipfPolicySave call failed");
+    EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "object: ipfPolicySave call failed");
     EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site" + std::string(60, 'x')}}), "Invalid input parameters");
     EXPECT_EQ(list("IPFilterPolicyCfg").size(), 3u);
     EXPECT_EQ(transactions().ipFilter.id, 0);
@@ -186,15 +166,15 @@ TEST_F(IpFilterTest, SomebodyElsesTransactionIsJoinedButNeverEnded)
     cloneDefault();
     EXPECT_EQ(transactions().ipFilter.id, id);
     EXPECT_EQ(ipfTransAbort(id), 0);
-    EXPECT_EQ(column("IPFilterPolicy", "Name"), (Texts{"default_ipv4", "default_ipv6", "site"}));
+    EXPECT_EQ(columns(list("IPFilterPolicy"), "Name"), (Texts{"default_ipv4", "default_ipv6", "site"}));
 
     tarix::fail("ipfTransEnd", -90);
-    EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "ipfTransEnd call failed");
+    EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "object: ipfTransEnd call failed");
 }
 
 TEST_F(IpFilterTest, ATransactionTakesBackOnlyItsOwnChanges)
 {
-    const auto names = [&] { return column("IPFilterPolicy", "Name"); };
+    const auto names = [&] { return columns(list("IPFilterPolicy"), "Name"); };
     Texts expected{"default_ipv4", "default_ipv6", "pending"};
     EXPECT_EQ(create("IPFilterPolicy", {{"Name", "pending"}, {"Type", "IPv4"}}), "");
     EXPECT_NE(create("IPFilterPolicyCfg", {{"Name", "pending"}, {"Type", "IPv4"}}), "");
@@ -216,24 +196,24 @@ TEST_F(IpFilterTest, ATransactionTakesBackOnlyItsOwnChanges)
 TEST_F(IpFilterTest, TheOlderFormSavesWhenItIsAsked)
 {
     EXPECT_EQ(
-        change("IPFilterPolicy", {{"Name", "default_ipv4"}, {"Action", "clone"}, {"ActionParam", "polName:site"}}), "");
+        change("IPFilterPolicy", {{"Name", "default_ipv4"}, {"Action", "clone"}, {"ActionParam", "polName=site"}}), "");
     const char noPort[] = "Invalid Destination port. Please use a port from range(1-65535)";
-    EXPECT_EQ(addRule({{"port", "22"}}, ""), "Invalid Permission Value. It should be Accept or Drop");
-    EXPECT_EQ(addRule({{"port", "65558"}}, "Accept"), noPort);
-    EXPECT_EQ(addRule({{"port", "22x"}}, "Accept"), noPort);
-    EXPECT_EQ(addRule({{"service", "65558"}}, "Accept"), "Failed to convert service name");
-    EXPECT_EQ(addRule({{"service", "no-such-service"}}, "Accept"), "Failed to convert service name");
-    EXPECT_EQ(addRule({{"port", "1"}, {"service", "2"}}, "Accept"), "Invalid mapid for DestPort");
-    EXPECT_EQ(addRule({{"port", "600"}, {"port", "1023"}}, "ACCEPT"), "");
-    EXPECT_EQ(firstRule(), "600-1023 Accept");
+    EXPECT_EQ(addRule("port=22", ""), "Invalid Permission Value. It should be Accept or Drop");
+    EXPECT_EQ(addRule("port=65558", "Accept"), noPort);
+    EXPECT_EQ(addRule("port=22x", "Accept"), noPort);
+    EXPECT_EQ(addRule("service=65558", "Accept"), "Failed to convert service name");
+    EXPECT_EQ(addRule("service=no-such-service", "Accept"), "Failed to convert service name");
+    EXPECT_EQ(addRule("port=1|service=2", "Accept"), "Invalid mapid for DestPort");
+    EXPECT_EQ(addRule("port=600|port=1023", "ACCEPT"), "");
+    EXPECT_EQ(firstRule(), "port=600|port=1023 Accept");
     const auto before = filters().defined;
     EXPECT_EQ(portsLeft(), (std::vector{600, 22, 23, 80, 443, 161, 123}));
-    EXPECT_EQ(deleteRules({1, 2, 0}), "Missing RuleNumber property");
-    EXPECT_EQ(deleteRules({1, 8}), "The rule number is not valid");
+    EXPECT_EQ(deleteRules({"1", "2", ""}), "Missing RuleNumber property");
+    EXPECT_EQ(deleteRules({"1", "8"}), "The rule number is not valid");
     EXPECT_EQ(portsLeft().size(), 7u);
-    EXPECT_EQ(deleteRules({1, 2, 5}), "");
+    EXPECT_EQ(deleteRules({"1", "2", "5"}), "");
     EXPECT_EQ(portsLeft(), (std::vector{23, 80, 161, 123}));
-    EXPECT_EQ(deleteRules({1, 1}), "");
+    EXPECT_EQ(deleteRules({"1", "1"}), "");
     EXPECT_EQ(portsLeft(), (std::vector{161, 123}));
     filters().defined = before;
 
