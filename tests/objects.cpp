@@ -1,6 +1,8 @@
 #include "tests/objects.h"
 
 #include "core/kit/list_values.h"
+#include "core/objects/secrets.h"
+#include "core/requests/extrinsic.h"
 #include "core/streams/streams.h"
 #include "platform/text/comma_lists.h"
 #include "tests/documents.h"
@@ -9,10 +11,11 @@ namespace mox::test {
 namespace {
 
 constexpr char betweenItems[] = "|";
+constexpr char classPrefix[] = "Zorvant_";
 
 const MOX_ClassEntry& classNamed(const std::string& name)
 {
-    const auto* entry = MOX_getClassByName(("Zorvant_" + name).c_str());
+    const auto* entry = MOX_getClassByName((classPrefix + name).c_str());
     if (!entry)
         throw std::invalid_argument("There is no class " + name);
     return *entry;
@@ -159,7 +162,7 @@ std::string ObjectTest::outcome(const std::string& errors) const
     return format("%#x", result.code) + (*result.text ? " " : "") + result.text + (errors.empty() ? "" : "; ") + errors;
 }
 
-Object ObjectTest::shownObject(const MOX_Instance& instance) const
+Object ObjectTest::shown(const MOX_Instance& instance) const
 {
     Object values;
     for (const auto& property : instance.properties)
@@ -170,14 +173,20 @@ Object ObjectTest::shownObject(const MOX_Instance& instance) const
     return values;
 }
 
-std::vector<Object> ObjectTest::shownObjects(const std::vector<InstancePtr>& found, const std::string& errors) const
+std::vector<Object> ObjectTest::shown(const std::vector<InstancePtr>& found) const
 {
     std::vector<Object> objects;
-    if (const auto text = outcome(errors); !text.empty())
-        objects.push_back({{"error", text}});
     for (const auto& each : found)
-        if (auto object = shownObject(*each); !object.empty()) // an empty one stands for "none"
+        if (auto object = shown(*each); !object.empty()) // an empty one stands for "none"
             objects.push_back(std::move(object));
+    return objects;
+}
+
+std::vector<Object> ObjectTest::listed(const std::vector<InstancePtr>& found, const std::string& errors) const
+{
+    auto objects = shown(found);
+    if (const auto text = outcome(errors); !text.empty())
+        objects.insert(objects.begin(), {{"error", text}});
     return objects;
 }
 
@@ -215,15 +224,34 @@ std::string ObjectTest::runLast(int32_t opcode)
 
 std::string ObjectTest::edit(const std::string& name, const Values& keys, const Values& edited)
 {
-    run(MOX_OP_GET, name, keys);
-    MOX_Instance* whole = nullptr;
-    MOX_CloneObject(&session, &whole, last.get()); // a copy has no errors
-    last.reset(whole);
+    const auto errors = run(MOX_OP_GET, name, keys);
+    if (failed(result) || holdsError(last->objectError) || holdsError(last->operationError))
+        return errors;
+    const ServedSession served(session, last->localClass->entry);
+    const auto shown = std::exchange(last, object(last->classId));
+    for (const auto& each : shown->properties) {
+        if (each->unsupported && isRestSession(session)) // other replies show an empty value
+            continue;
+        auto& sent = held(property(&session, *last, *MOX_getPropertyIdByName(&last->classId, each->id->name)));
+        sent.setType(each->id->type); // some replies have another one than the class
+        sent.value = copyValue(each->id->type, withoutSecret(*each).value);
+    }
     fillAll(session, *last, edited);
     return runLast(MOX_OP_SET);
 }
 
-std::string ObjectTest::callWith(const std::string& method, std::vector<InstancePtr> inputs)
+std::string ObjectTest::call(const std::string& method, const std::vector<Values>& objects)
+{
+    const auto* known = findMethod(method.c_str());
+    if (!known)
+        throw std::invalid_argument("There is no method " + method);
+    std::vector<InstancePtr> inputs;
+    for (const auto& values : objects)
+        inputs.push_back(make(known->parameters->name + strlen(classPrefix), values));
+    return execute(method, std::move(inputs));
+}
+
+std::string ObjectTest::execute(const std::string& method, std::vector<InstancePtr> inputs)
 {
     std::vector<MOX_Instance*> objects;
     for (const auto& input : inputs)
@@ -246,7 +274,7 @@ std::string ObjectTest::callWith(const std::string& method, std::vector<Instance
     for (const auto* set = request.op.results; set; set = set->next) {
         for (const auto* object : objectsOf(*set)) {
             addErrors(*object);
-            answers.push_back(shownObject(*object));
+            answers.push_back(shown(*object));
         }
     }
     request.op.objects = {}; // they are the test's
@@ -258,7 +286,7 @@ std::string ObjectTest::callWith(const std::string& method, std::vector<Instance
 Object ObjectTest::read(const std::string& name, const Values& keys)
 {
     const auto errors = run(MOX_OP_GET, name, keys);
-    auto values = shownObject(*last);
+    auto values = shown(*last);
     if (!errors.empty())
         values["error"] = errors;
     return values;
@@ -278,7 +306,7 @@ std::vector<Object> ObjectTest::list(const std::string& name, const Values& quer
     result = MOX_EnumerateInstances(&session, entry.classId, wwn, &found);
     session.queries = nullptr;
     session.queryCount = 0;
-    return shownObjects(owned(found), "");
+    return listed(owned(found), "");
 }
 
 std::vector<Object> ObjectTest::follow(const std::string& name, const Values& keys, const std::string& association)
@@ -292,7 +320,7 @@ std::vector<Object> ObjectTest::follow(const std::string& name, const Values& ke
     auto objects = owned(found);
     if (!objects.empty() && errorsOf(*objects[0]).empty()) // a copy of the source comes first
         objects.erase(objects.begin());
-    return shownObjects(objects, errors(*last));
+    return listed(objects, errors(*last));
 }
 
 std::string ObjectTest::json(const std::string& name, const std::string& opcode, std::string content,

@@ -41,6 +41,20 @@ Texts columns(const std::vector<Object>&, const std::string& properties);
     EXPECT_PRED_FORMAT2(::mox::test::hasValues, object, (::mox::test::Values{__VA_ARGS__}))
 ::testing::AssertionResult hasValues(const char*, const char*, const Object&, const Values&);
 
+// Expects each request of a table to be refused with its errors, and the class to list the same objects as before:
+// EXPECT_REFUSALS(create, "UserConfig", {{{"Name", "-x"}}, "Invalid name"}, {{}, "Missing name"});
+#define EXPECT_REFUSALS(operation, name, ...)                                                                          \
+    do {                                                                                                               \
+        const auto before = list(name);                                                                                \
+        for (const auto& [values, errors] : std::vector<::mox::test::Refused>{__VA_ARGS__})                            \
+            EXPECT_EQ(operation(name, values), errors) << ::testing::PrintToString(values);                            \
+        EXPECT_EQ(list(name), before);                                                                                 \
+    } while (false)
+struct Refused {
+    Values values;
+    std::string errors;
+};
+
 class ObjectTest : public SwitchTest {
 protected:
     using SwitchTest::SwitchTest;
@@ -51,18 +65,21 @@ protected:
     std::string remove(const std::string& name, const Values& values) { return run(MOX_OP_DELETE, name, values); }
     std::string run(int32_t opcode, const std::string& name, const Values&);
 
-    // Reads an object, edits some of its values and sends the whole back, as clients do. Returns the errors of the Set.
+    // Reads an object, edits some of its values and sends the whole back, as clients do. Returns the errors of the Set,
+    // or those of a Get that shows no object.
     std::string edit(const std::string& name, const Values& keys, const Values& edited);
 
-    // Calls a method with objects from make(). Returns the errors of all objects. `answers` has the method's results.
+    // Calls a method with objects of the class that describes its parameters. Returns the errors of all objects. The
+    // method's results are in `answers`.
+    std::string call(const std::string& method, const std::vector<Values>& objects);
+    // The same with objects from make(), for methods that take those of several classes.
     template <typename... Inputs>
-    std::string call(const std::string& method, Inputs... inputs)
+    std::string callWith(const std::string& method, Inputs... inputs)
     {
         std::vector<InstancePtr> objects;
         (objects.push_back(std::move(inputs)), ...);
-        return callWith(method, std::move(objects));
+        return execute(method, std::move(objects));
     }
-    std::string callWith(const std::string& method, std::vector<InstancePtr> inputs);
 
     // Reads the properties that are named beside the keys, or all of them if there are only keys.
     Object read(const std::string& name, const Values& keys = {});
@@ -76,7 +93,10 @@ protected:
     std::string json(const std::string& name, const std::string& opcode, std::string content = "",
                      const std::string& method = "");
 
+    // For calls that this header does not make.
     InstancePtr make(const std::string& name, const Values& = {});
+    Object shown(const MOX_Instance&) const;
+    std::vector<Object> shown(const std::vector<InstancePtr>&) const;
 
     // How one error is shown. A family whose clients go by the codes can show them too.
     virtual std::string errorText(const MOX_ErrorHalf& error) const { return textOfHalf(error); }
@@ -88,10 +108,10 @@ protected:
 
 private:
     std::string runLast(int32_t opcode);
+    std::string execute(const std::string& method, std::vector<InstancePtr> inputs);
     std::string outcome(const std::string& errors) const;
     std::string errors(const MOX_Instance&) const;
-    Object shownObject(const MOX_Instance&) const;
-    std::vector<Object> shownObjects(const std::vector<InstancePtr>&, const std::string& errors) const;
+    std::vector<Object> listed(const std::vector<InstancePtr>&, const std::string& errors) const;
 };
 
 } // namespace mox::test

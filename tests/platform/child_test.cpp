@@ -16,6 +16,7 @@
 #include "platform/system/awaited_child.h"
 #include "platform/system/files.h"
 #include "tarix/standin/control.h"
+#include "tests/fixture.h"
 
 using namespace mox;
 using namespace std::chrono_literals;
@@ -122,9 +123,8 @@ TEST(Child, NobodyWaitsForAndNoneStaysBehind)
         EXPECT_EQ(startAndAwait({"/tarix/sbin/report"}, "ready"), Awaited::Said);
         std::this_thread::sleep_for(200ms); // both commands end while the section exists
     }
-    pid_t left;
-    while ((left = waitpid(-1, nullptr, WNOHANG)) == 0) // on a busy machine they may still run
-        std::this_thread::sleep_for(1ms);
+    pid_t left = 0;
+    EXPECT_TRUE(test::comesTrue([&] { return (left = waitpid(-1, nullptr, WNOHANG)) != 0; })) << "a command runs on";
     EXPECT_EQ(left, -1);
     EXPECT_EQ(errno, ECHILD);
 }

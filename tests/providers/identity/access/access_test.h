@@ -13,26 +13,12 @@ protected:
         session.flags = MOX_SESSION_REST;
     }
     ~AccessTest() override { tarix::environment() = {}; }
-
-    struct Refusal {
-        Values values;
-        std::string text;
-    };
 };
 
 class ChassisAccessTest : public AccessTest {
 protected:
     ChassisAccessTest() : AccessTest(tarix::Preset::Chassis) {}
 };
-
-// Expects each request of the table to be refused with its text, and the class to list the same as before.
-#define EXPECT_REFUSALS(operation, name, ...)                                                                          \
-    do {                                                                                                               \
-        const auto before = list(name);                                                                                \
-        for (const auto& [values, text] : std::vector<Refusal>{__VA_ARGS__})                                           \
-            EXPECT_EQ(operation(name, values), text) << ::testing::PrintToString(values);                              \
-        EXPECT_EQ(list(name), before);                                                                                 \
-    } while (false)
 
 constexpr char extra[] = "Invalid or extra parameters in input request";
 

@@ -100,7 +100,7 @@ TEST_F(SshTest, KeysOfAccountsAreImportedShownAndRemoved)
 
 TEST_F(SshTest, TransfersCheckTheirValuesAndExplainTheirExitCodes)
 {
-    const Refusal refusals[] = {
+    const Refused refusals[] = {
         {transfer({{"remoteHostName", "-oProxyCommand=x"}}), "Invalid remote server IP."},
         {transfer({{"remoteHostName", ".."}}), "Invalid remote server IP."},
         {transfer({{"remoteDirectory", "/keys;reboot"}}), "Invalid remote server directory"},

@@ -14,7 +14,7 @@ tarix::LinkAuthentication& links()
 
 TEST_F(PolicyTest, SecretsAreSetListedAndRemovedButNeverShown)
 {
-    const auto send = [&](const std::vector<Values>& objects) { return act("securityAuthSecretOperation", objects); };
+    const auto send = [&](const std::vector<Values>& objects) { return call("securityAuthSecretOperation", objects); };
     const auto setting = [](const std::string& member, size_t length) {
         return Values{{"ACTION", "set"},
                       {"MEMBER", member},
@@ -58,8 +58,8 @@ TEST_F(PolicyTest, SecretsAreSetListedAndRemovedButNeverShown)
 TEST_F(PolicyTest, OnlyTheNamedPortsAuthenticateAgain)
 {
     const auto start = [&](const Texts& ports) {
-        return act("AuthConfig",
-                   {{{"Action", "authentication-init"}, {"AuthenticationInitSlotPorts", entries("port", ports)}}});
+        return call("AuthConfig",
+                    {{{"Action", "authentication-init"}, {"AuthenticationInitSlotPorts", entries("port", ports)}}});
     };
     for (const Texts& ports : std::vector<Texts>{{"256/5"}, {"x/5"}, {"5"}, {"0/5,6"}, {"0/5", "all-e-ports"}})
         EXPECT_EQ(start(ports), "Invalid input parameters") << ports[0];
@@ -77,7 +77,7 @@ Values counter(const char* domain, const char* name)
 
 TEST_F(PolicyTest, ASwitchThatIsNotPrimaryHasOnlyItsOwnCounters)
 {
-    const auto reset = [&](const std::vector<Values>& objects) { return act("ResetSecurityStatistics", objects); };
+    const auto reset = [&](const std::vector<Values>& objects) { return call("ResetSecurityStatistics", objects); };
     EXPECT_EQ(reset({counter("1", "all"), counter("2", "login")}), "object: Switch is not primary across the fabric");
     EXPECT_EQ(columns(list("securityStats"), "illegalCmd"), Texts{"4"});
     EXPECT_EQ(reset({counter("1", "All")}), "object: Error: An invalid 'statistics-names' value was specified.");
@@ -93,7 +93,8 @@ TEST_F(ChassisPolicyTest, ThePrimaryServerHasTheCountersOfEveryDomain)
 {
     policies().violations[2].fill(5);
     EXPECT_EQ(columns(list("securityStats"), "login"), (Texts{"7", "5"}));
-    EXPECT_EQ(act("ResetSecurityStatistics", {counter("2", "all"), counter("9", "all")}), "object: Domain Unreachable");
+    EXPECT_EQ(call("ResetSecurityStatistics", {counter("2", "all"), counter("9", "all")}),
+              "object: Domain Unreachable");
     EXPECT_EQ(columns(list("securityStats"), "login"), (Texts{"7", "0"}));
 }
 
@@ -130,7 +131,7 @@ TEST_F(PolicyTest, RolesAreDefinedChangedAndCloned)
     EXPECT_EQ(classes.at(0)["error"], "object: failed to get permission for a class");
 
     const auto clone = [&](const std::vector<Values>& objects) {
-        return act("securityrbacRoleConfigOperation", objects);
+        return call("securityrbacRoleConfigOperation", objects);
     };
     const Values deputy{{"DestinationRoleName", "Deputy"}, {"SourceRoleName", "admin"}};
     EXPECT_HOLDS(clone({deputy, deputy}), "Invalid number of input list");

@@ -13,7 +13,7 @@ namespace {
 template <typename Base>
 class Operations : public Base {
 protected:
-    std::string operate(const std::vector<Values>& objects) { return this->act("SecurityOperation", objects); }
+    std::string operate(const std::vector<Values>& objects) { return this->call("SecurityOperation", objects); }
 
     static Values action(const char* name, const char* policy = nullptr, const Texts& members = {},
                          const Values& more = {})
@@ -29,18 +29,18 @@ protected:
 
     std::string distribute(const Texts& types, const Texts& names)
     {
-        return this->act("Distribute",
-                         {{{"PolicyTypes", entries("type", types)}, {"DestinationNames", entries("name", names)}}});
+        return this->call("Distribute",
+                          {{{"PolicyTypes", entries("type", types)}, {"DestinationNames", entries("name", names)}}});
     }
 
     std::string holdFabricWide(const Texts& types)
     {
-        return this->act("FabricWidePolicyDistribute", {{{"PolicyType", entries("type", types)}}});
+        return this->call("FabricWidePolicyDistribute", {{{"PolicyType", entries("type", types)}}});
     }
 
     std::string sendFilters(const Value& destination)
     {
-        return this->act("ChassisDistribute", {{{"PolicyTypes", "type=ipfilter"}, destination}});
+        return this->call("ChassisDistribute", {{{"PolicyTypes", "type=ipfilter"}, destination}});
     }
 
     std::string membersOf(const char* name, const char* status)
@@ -158,7 +158,7 @@ TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
         values.insert(values.end(), more.begin(), more.end());
         return values;
     };
-    const std::vector<Refusal> refusals{
+    const std::vector<Refused> refusals{
         {key("SCC_POLICY", "0", {}), "Missing MEMBERS property"},
         {key("SCC_POLICY", "1", {{"Members", "m=" + own}}),
          "Can only create defined policy for specified policy type (opcode 1)"},
@@ -295,7 +295,7 @@ TEST_F(AclTest, DistributionSettingsAreTheSameInEveryForm)
     EXPECT_EQ(holdFabricWide({"strict-scc", "tolerant-dcc"}), "");
     EXPECT_EQ(membersOf("FABWIDE_POLICY", "1"), "FabWide=SCC:S|FabWide=DCC");
     EXPECT_EQ(holdFabricWide({"clear", "strict-fcs"}), "\"clear\" cannot be combined with policies");
-    EXPECT_EQ(act("FabricWidePolicyDistribute", {{{"PolicyType", "kind="}}}), "Invalid input parameters");
+    EXPECT_EQ(call("FabricWidePolicyDistribute", {{{"PolicyType", "kind="}}}), "Invalid input parameters");
     EXPECT_TRUE(holdFabricWide(Texts(40, "strict-scc")).starts_with("The Valid Policies are"));
     EXPECT_EQ(
         change("ACLPolicy", {{"Name", "FABWIDE_POLICY"}, {"Status", "1"}, {"Action", "append"}, {"Members", "m=FCS"}}),

@@ -8,11 +8,11 @@ class DccPortsTest : public PolicyTest {
 protected:
     std::string operate(const char* action, const Texts& ports, const char* devices = "0")
     {
-        return act("SecurityOperation", {{{"Action", action},
-                                          {"PolicyName", "DCC_POLICY_a"},
-                                          {"Members", "member=" + own},
-                                          {"SwitchPorts", entries("port", ports)},
-                                          {"IncludeDevice", devices}}});
+        return call("SecurityOperation", {{{"Action", action},
+                                           {"PolicyName", "DCC_POLICY_a"},
+                                           {"Members", "member=" + own},
+                                           {"SwitchPorts", entries("port", ports)},
+                                           {"IncludeDevice", devices}}});
     }
 };
 

@@ -96,7 +96,7 @@ TEST_F(IpFilterTest, ACopyIsChangedActivatedAndReadInBothForms)
     EXPECT_EQ(saved("site")->rules.size(), 6u) << "a change of the active policy lasts";
     EXPECT_EQ(transactions().ipFilter.id, 0);
 
-    const auto restore = [&](const char* action) { return act("securityIpfilterOperation", {{{"action", action}}}); };
+    const auto restore = [&](const char* action) { return call("securityIpfilterOperation", {{{"action", action}}}); };
     EXPECT_EQ(restore("Default"), "Invalid ipfilter operation property.");
     EXPECT_EQ(restore("default"), "");
     EXPECT_EQ(columns(list("IPFilterPolicy"), "Status"), (Texts{"Active", "Active"}));

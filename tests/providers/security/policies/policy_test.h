@@ -1,4 +1,4 @@
-// Requests of the policy classes, and their methods.
+// Requests of the policy classes.
 #pragma once
 
 #include "tarix/standin/security/policies.h"
@@ -10,15 +10,6 @@ namespace mox::test {
 class PolicyTest : public AccessTest {
 protected:
     explicit PolicyTest(tarix::Preset preset = tarix::Preset::FixedPort) : AccessTest(preset) {}
-
-    // Calls a method that has the name of its parameters' class.
-    std::string act(const std::string& method, const std::vector<Values>& objects)
-    {
-        std::vector<InstancePtr> inputs;
-        for (const auto& values : objects)
-            inputs.push_back(make(method, values));
-        return callWith(method, std::move(inputs));
-    }
 
     static tarix::AclPolicies& policies() { return tarix::model().switches.at(0).part<tarix::AclPolicies>(); }
     static tarix::IpFilters& filters() { return tarix::model().part<tarix::IpFilters>(); }
