@@ -86,4 +86,10 @@ inline Answer answerTo(MOX_Session& session, const uint8_t* wwn, const std::stri
     return answer;
 }
 
+// The same for callers that also say whether the document is JSON.
+inline Answer answerTo(MOX_Session& session, const uint8_t* wwn, const std::string& document, bool)
+{
+    return answerTo(session, wwn, document);
+}
+
 } // namespace mox::test
