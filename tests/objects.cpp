@@ -280,6 +280,7 @@ std::string ObjectTest::execute(const std::string& method, std::vector<InstanceP
     request.op.objects = {}; // they are the test's
     mox_FreeRequest(&session, &request);
     last = inputs.empty() ? nullptr : std::move(inputs[0]);
+    others.assign(std::make_move_iterator(inputs.begin() + !inputs.empty()), std::make_move_iterator(inputs.end()));
     return outcome(joinList(texts, "; "));
 }
 

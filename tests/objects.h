@@ -101,10 +101,11 @@ protected:
     // How one error is shown. A family whose clients go by the codes can show them too.
     virtual std::string errorText(const MOX_ErrorHalf& error) const { return textOfHalf(error); }
 
-    MOX_Result result{};            // of the last call
-    InstancePtr last;               // the object that it was about; of a method the first one
-    std::vector<Object> answers;    // of the last method
-    MOX_AuthInfo* sender = nullptr; // whose rights a method needs; NULL: they are not checked
+    MOX_Result result{};             // of the last call
+    InstancePtr last;                // the object that it was about
+    std::vector<InstancePtr> others; // after that one, in a method with several
+    std::vector<Object> answers;     // of the last method
+    MOX_AuthInfo* sender = nullptr;  // whose rights a method needs; NULL: they are not checked
 
 private:
     std::string runLast(int32_t opcode);
