@@ -10,7 +10,7 @@
 namespace mox {
 
 constexpr int32_t physicalFabric = 255;  // the number that stands for it among the Admin Domains
-constexpr int32_t allAdminDomains = 256; // a user's number of domains when he has all of them
+constexpr int32_t allAdminDomains = 256; // the number of domains of a user that has all of them
 
 bool isADCapable();         // whether Admin Domains can be used
 bool isTrueADEnvironment(); // whether they are in use
