@@ -155,7 +155,7 @@ TEST_F(ConfigurationTest, PortsAreNamedInOneWayAtATime)
     EXPECT_TRUE(isCommitted());
 }
 
-TEST_F(ConfigurationTest, ZoningByNodeNameNeedsADisabledSwitch)
+TEST_F(ConfigurationTest, TheTimeoutOfTheFabricLockIsStored)
 {
     about = "ConfigureZone";
     tarix::fail("zoneFabLock_set", 1);
@@ -163,6 +163,13 @@ TEST_F(ConfigurationTest, ZoningByNodeNameNeedsADisabledSwitch)
         {"FabricLockTimeout", "9", "FabricLockTimeout: Unknown error code"},
         {"FabricLockTimeout", "30"},
         {"FabricLockTimeout", "31", "FabricLockTimeout: The fabric lock timeout is from 0 to 30 minutes"},
+    });
+}
+
+TEST_F(ConfigurationTest, ZoningByNodeNameNeedsADisabledSwitch)
+{
+    about = "ConfigureZone";
+    expectChanges({
         {"NodeNameZoningEnabled", "0", "NodeNameZoningEnabled: " + mustBeDisabled},
         {"NodeNameZoningEnabled", "1", "NodeNameZoningEnabled: " + mustBeDisabled},
     });
