@@ -358,7 +358,7 @@ TEST_F(PortPropertiesTest, SettingsOfOneRequestAreAllStored)
     expectValues({{"0/5", "isQOSEnabled", "1"}, {"0/20", "IsLongDistanceCapableString", "disabled"}});
 }
 
-TEST_F(PortPropertiesTest, RefusalsLeaveTheRestOfTheRequestAlone)
+TEST_F(PortPropertiesTest, EachRefusalHasItsReasonAndLeavesTheRestAlone)
 {
     constexpr char range[] = "Invalid range as input", byPlatform[] = "The value is not valid";
     const struct {

@@ -1,5 +1,4 @@
 #include <mox/agents.h>
-#include <mox/keys.h>
 
 #include "platform/switch/wwn.h"
 #include "platform/system/files.h"

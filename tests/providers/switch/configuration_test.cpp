@@ -143,9 +143,7 @@ TEST_F(ConfigurationTest, PortsAreNamedInOneWayAtATime)
         {"PortnameMode", "dynamic"},
         {"PortnameMode", "fdmi"},
         {"PortnameMode", "off"},
-        {"PortnameMode", "Off", "PortnameMode: Unknown mode"},
         {"DynamicPortnameFormat", "S-T"},
-        {"DynamicPortnameFormat", "%s", "DynamicPortnameFormat: Invalid port name format"},
         {"OnDemandDportMode", "1"},
     });
     ASSERT_TRUE(writeFile("/etc/tarix/ag_platform.0", ""));
@@ -153,6 +151,15 @@ TEST_F(ConfigurationTest, PortsAreNamedInOneWayAtATime)
               "PortnameMode: Mode not supported in Access Gateway mode");
     EXPECT_EQ(value("DynamicDportMode"), "1");
     EXPECT_TRUE(isCommitted());
+}
+
+TEST_F(ConfigurationTest, UnknownWaysToNamePortsAreRefusedWithTheReason)
+{
+    about = "ConfigurePort";
+    expectChanges({
+        {"PortnameMode", "Off", "PortnameMode: Unknown mode"},
+        {"DynamicPortnameFormat", "%s", "DynamicPortnameFormat: Invalid port name format"},
+    });
 }
 
 TEST_F(ConfigurationTest, TheTimeoutOfTheFabricLockIsStored)

@@ -91,20 +91,19 @@ TEST_F(SwitchClassTest, WhatCannotBeChangedSaysSo)
 
 TEST_F(SwitchClassTest, AnAssociationListsTheSwitchItselfOrIsRefused)
 {
-    const auto errorOf = [this](const char* name, auto enumerate) {
+    const auto errorsWith = [this](const char* name, auto enumerate) {
         MOX_ClassId association{-1, "", ""};
         copyText(association.name, name);
         auto object = make("Switch", withKeys({}));
         MOX_InstanceList list = nullptr;
         EXPECT_RESULT(enumerate(&session, wwn, &association, object.get(), &list), MOX_SUCCESS, "");
-        EXPECT_EQ(list[1], nullptr) << name; // only the switch itself is listed
-        freeList(list);
-        return textOfError(object->operationError);
+        EXPECT_EQ(owned(list).size(), 1u) << name; // only the switch itself is listed
+        return errorsOf(*object);
     };
     for (const auto enumerate : {MOX_EnumerateAssociatedInstanceKeys, MOX_EnumerateAssociatedInstances}) {
-        EXPECT_EQ(errorOf("GetAllBNExcludedPorts", enumerate), "");
-        EXPECT_EQ(errorOf("GetAllBNCustomSettingsPorts", enumerate), "Invalid association name");
-        EXPECT_EQ(errorOf("Ports", enumerate), "Unrecognized association name");
+        EXPECT_EQ(errorsWith("GetAllBNExcludedPorts", enumerate), "");
+        EXPECT_EQ(errorsWith("GetAllBNCustomSettingsPorts", enumerate), "Invalid association name");
+        EXPECT_EQ(errorsWith("Ports", enumerate), "Unrecognized association name");
     }
 }
 

@@ -54,11 +54,6 @@ TEST_F(TrunksTest, EachMemberShowsItsOtherEnd)
     EXPECT_VALUES(member("1", "17"), {"TrunkType", "inter-fabric-link"}, {"DestPort", "65535"},
                   {"NeighborDomain", "0"});
 
-    EXPECT_EQ(member("0", "16")["error"], "TrunkIndex: Invalid Trunk ID.");
-    EXPECT_EQ(member("2", "16")["error"], "TrunkIndex: Trunk ID does not exist.");
-    EXPECT_EQ(member("2", "20")["error"], "TrunkIndex: Not a Trunked Link.");
-    EXPECT_EQ(member("1", "20")["error"], "SourcePort: Given Port not part of the trunk.");
-
     tarix::formTrunkArea(6, {6, 7}); // a gateway is logged in at 7
     EXPECT_VALUES(member("1", "6"), {"TrunkType", "f-port"}, {"NeighborSwitchName", "-"}, {"NeighborDomain", "-"},
                   {"NeighborWWN", wwnText(record(6).peer.nodeWwn)});
@@ -67,6 +62,15 @@ TEST_F(TrunksTest, EachMemberShowsItsOtherEnd)
     EXPECT_EQ(member("1", "7")["error"], "TrunkIndex: Unable to fetch port deatils.");
     tarix::fail("fabPortPerformance", -1);
     EXPECT_EQ(columns(list("RestTrunkShow"), "Master"), Texts{"Internal Error Getting Trunk Info."});
+}
+
+TEST_F(TrunksTest, APortOutsideTheTrunkIsRefusedWithTheReason)
+{
+    useRest();
+    EXPECT_EQ(member("0", "16")["error"], "TrunkIndex: Invalid Trunk ID.");
+    EXPECT_EQ(member("2", "16")["error"], "TrunkIndex: Trunk ID does not exist.");
+    EXPECT_EQ(member("2", "20")["error"], "TrunkIndex: Not a Trunked Link.");
+    EXPECT_EQ(member("1", "20")["error"], "SourcePort: Given Port not part of the trunk.");
 }
 
 TEST_F(TrunksTest, TrunkAreasAreCreatedAndDeleted)
