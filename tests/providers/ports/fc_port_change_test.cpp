@@ -2,7 +2,6 @@
 #include "tarix/port.h"
 #include "tarix/port_config.h"
 #include "tests/providers/ports/fc_port_test.h"
-#include <mox/classes/ports_fc_port.h>
 #include "tarix/standin/ficon/ficon.h"
 #include "tarix/standin/fcr/router.h"
 #include "tarix/standin/ports/settings.h"
@@ -12,196 +11,183 @@ using namespace mox::test;
 
 namespace {
 
-const auto& nameId = ZORVANT_SWITCHFCPORT_PORTNAME_ID;
-const auto& requestedStateId = ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID;
-const auto& isEnabledId = ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID;
-const auto& persistentId = ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID;
-
 // Port 5 is an enabled F-port, 28 a disabled one.
-template <typename Fixture = SwitchTest>
-class ChangeTest : public FcPortTest<Fixture> {
+class FcPortChangeTest : public FcPortTest {
 protected:
-    ChangeTest() { settleAtOnce(); }
+    explicit FcPortChangeTest(tarix::Preset preset = tarix::Preset::FixedPort) : FcPortTest(preset) { settleAtOnce(); }
 
-    bool isDisabled(int port) { return this->record(port).flags & PortRecord::DISABLED; }
-
-    bool isSet(int port, PortBits bits)
+    static bool isDisabled(int port) { return record(port).flags & PortRecord::DISABLED; }
+    static bool isSet(int port, PortBits bits)
     {
-        return (this->model(port).configuration[bits.word] & bits.mask) == bits.mask;
+        return (model(port).configuration[bits.word] & bits.mask) == bits.mask;
     }
-
-    std::vector<std::string> events() { return tarix::journal(tarix::Event::Raised); }
+    static tarix::PortSettings& settings(int port) { return model(port).part<tarix::PortSettings>(); }
+    static Texts events() { return tarix::journal(tarix::Event::Raised); }
 };
-using FcPortChangeTest = ChangeTest<>;
-using FcPortChassisTest = ChangeTest<ChassisTest>;
 
-TEST_F(FcPortChangeTest, PortsAreNamed)
+class FcPortChassisTest : public FcPortChangeTest {
+protected:
+    FcPortChassisTest() : FcPortChangeTest(tarix::Preset::Chassis) {}
+};
+
+TEST_F(FcPortChangeTest, ANameIsStoredOrItsLossReported)
 {
-    change("0/5", {{nameId, "backup server"}});
-    EXPECT_EQ(value("0/5", nameId), "backup server");
+    EXPECT_EQ(change("0/5", {{"PortName", "backup server"}}), "");
+    EXPECT_EQ(value("0/5", "PortName"), "backup server");
     EXPECT_EQ(tarix::journal(tarix::Event::Committed).size(), 1u);
     tarix::fail("configUpdate", -1); // the name would be gone after a restart
-    EXPECT_EQ(textOfError(change("0/5", {{nameId, "backup server"}})->operationError), "configcommit failed");
-    EXPECT_EQ(errorOfChange("0/5", nameId, std::string(200, 'x').c_str()), "The port configuration was not changed");
-    EXPECT_EQ(value("0/5", nameId), "backup server");
+    EXPECT_EQ(change("0/5", {{"PortName", "backup server"}}), "configcommit failed");
+    EXPECT_EQ(change("0/5", {{"PortName", std::string(200, 'x')}}), "PortName: The port configuration was not changed");
+    EXPECT_EQ(value("0/5", "PortName"), "backup server");
 }
 
 TEST_F(FcPortChangeTest, PortsAreDisabledAndEnabled)
 {
-    change("0/5", {{requestedStateId, 6}});
+    EXPECT_EQ(change("0/5", {{"RequestedState", "6"}}), "");
     EXPECT_TRUE(isDisabled(5));
-    change("0/5", {{requestedStateId, 2}});
+    EXPECT_EQ(change("0/5", {{"RequestedState", "2"}}), "");
     EXPECT_FALSE(isDisabled(5));
-    EXPECT_EQ(errorOfChange("0/5", requestedStateId, 3), "invalid parameter");
+    EXPECT_EQ(change("0/5", {{"RequestedState", "3"}}), "RequestedState: invalid parameter");
 
-    change("0/5", {{isEnabledId, 0}});
-    EXPECT_EQ(value("0/5", isEnabledId), "0");
-    change("0/5", {{isEnabledId, 1}});
-    EXPECT_EQ(value("0/5", isEnabledId), "1");
+    EXPECT_EQ(change("0/5", {{"EnabledStateRest", "0"}}), "");
+    EXPECT_EQ(value("0/5", "EnabledStateRest"), "0");
+    EXPECT_EQ(change("0/5", {{"EnabledStateRest", "1"}}), "");
+    EXPECT_EQ(value("0/5", "EnabledStateRest"), "1");
 
     // The code for "nothing to change" counts as success for only one of the two properties.
     tarix::fail("portEnableAudit", 1, 2);
-    EXPECT_EQ(errorOfChange("0/5", isEnabledId, 1), "");
-    EXPECT_EQ(errorOfChange("0/5", requestedStateId, 2), "Port Enable Failed");
+    EXPECT_EQ(change("0/5", {{"EnabledStateRest", "1"}}), "");
+    EXPECT_EQ(change("0/5", {{"RequestedState", "2"}}), "RequestedState: Port Enable Failed");
     tarix::fail("portDisableAudit", -1);
-    EXPECT_EQ(errorOfChange("0/5", isEnabledId, 0), "The port does not exist or is persistently disabled");
+    EXPECT_EQ(change("0/5", {{"EnabledStateRest", "0"}}),
+              "EnabledStateRest: The port does not exist or is persistently disabled");
 }
 
 TEST_F(FcPortChangeTest, EnablingForgetsTheUsersReason)
 {
-    model(28).part<tarix::PortSettings>().disableReason = "cable";
-    change("0/28", {{isEnabledId, 1}});
-    EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "cable"); // the port was disabled for another reason
-    change("0/28", {{isEnabledId, 0}});
+    settings(28).disableReason = "cable";
+    EXPECT_EQ(change("0/28", {{"EnabledStateRest", "1"}}), "");
+    EXPECT_EQ(settings(28).disableReason, "cable"); // the port was disabled for another reason
+    EXPECT_EQ(change("0/28", {{"EnabledStateRest", "0"}}), "");
     record(28).disableReason = 228;
     tarix::fail("portEnableAudit", -1);
-    change("0/28", {{isEnabledId, 1}});
-    EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "cable");
-    change("0/28", {{isEnabledId, 1}});
-    EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "");
+    EXPECT_EQ(change("0/28", {{"EnabledStateRest", "1"}}),
+              "EnabledStateRest: The port does not exist or is persistently disabled");
+    EXPECT_EQ(settings(28).disableReason, "cable");
+    EXPECT_EQ(change("0/28", {{"EnabledStateRest", "1"}}), "");
+    EXPECT_EQ(settings(28).disableReason, "");
 }
 
 TEST_F(FcPortChangeTest, APortThatStaysDisabledKeepsTheReasonThatIsSentWithIt)
 {
-    const auto& reason = ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID;
-    change("0/28", {{reason, "broken HBA"}});
-    const std::initializer_list<Wanted> requests[] = {
-        {{persistentId, 1}, {reason, "broken HBA"}}, {{persistentId, 0}, {isEnabledId, 0}, {reason, "broken HBA"}},
-        {{reason, "broken HBA"}, {persistentId, 1}}, {{reason, "moved"}, {persistentId, 0}, {isEnabledId, 0}},
-        {{persistentId, 1}, {reason, "spare"}},
+    EXPECT_EQ(change("0/28", {{"portDisableReason", "broken HBA"}}), "");
+    const Values requests[] = {
+        {{"IsPersistentlyDisabled", "1"}, {"portDisableReason", "broken HBA"}},
+        {{"IsPersistentlyDisabled", "0"}, {"EnabledStateRest", "0"}, {"portDisableReason", "broken HBA"}},
+        {{"portDisableReason", "broken HBA"}, {"IsPersistentlyDisabled", "1"}},
+        {{"portDisableReason", "moved"}, {"IsPersistentlyDisabled", "0"}, {"EnabledStateRest", "0"}},
+        {{"IsPersistentlyDisabled", "1"}, {"portDisableReason", "spare"}},
     };
     for (const auto& request : requests) {
-        const auto sent = change("0/28", request);
-        EXPECT_TRUE(sent->propertyErrors.empty());
-        EXPECT_EQ(value("0/28", reason), valueIn(*sent, reason));
-        EXPECT_EQ(value("0/28", persistentId), valueIn(*sent, persistentId));
+        EXPECT_EQ(change("0/28", request), "");
+        for (const auto& [property, wanted] : request)
+            EXPECT_EQ(value("0/28", property), wanted) << property;
     }
-    change("0/28", {{persistentId, 0}, {reason, "spare"}});
+    EXPECT_EQ(change("0/28", {{"IsPersistentlyDisabled", "0"}, {"portDisableReason", "spare"}}), "");
     EXPECT_FALSE(isDisabled(28));
-    change("0/28", {{isEnabledId, 0}});
-    EXPECT_EQ(value("0/28", reason), "None");
+    EXPECT_EQ(change("0/28", {{"EnabledStateRest", "0"}}), "");
+    EXPECT_EQ(value("0/28", "portDisableReason"), "None");
 }
 
 TEST_F(FcPortChangeTest, WhatIsSetBesideAResetIsSetEachTime)
 {
-    const auto& reset = ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID;
-    const std::initializer_list<Wanted> requests[] = {
-        {{reset, 1}, {ZORVANT_SWITCHFCPORT_RATELIMIT_ID, 400}},
-        {{reset, 1}, {ZORVANT_SWITCHFCPORT_RSCNDISABLED_ID, 1}},
-        {{reset, 1}, {ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBO_ID, 1}},
-        {{ZORVANT_SWITCHFCPORT_FPORTBUFFERS_ID, 16}, {reset, 1}}, // whatever the order
-        {{ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID, 50}, {reset, 1}, {ZORVANT_SWITCHFCPORT_AUTOSENSE_ID, 1}},
+    const Value reset{"isPortCfgDefault", "1"};
+    const Values requests[] = {
+        {reset, {"RateLimit", "400"}},
+        {reset, {"rscndisabled", "1"}},
+        {reset, {"Octetspeedcombo", "1"}},
+        {{"fportbuffers", "16"}, reset}, // whatever the order
+        {{"NPIVLoginLimit", "50"}, reset, {"AutoSense", "1"}},
     };
     for (const auto& request : requests) {
-        const auto& other = *std::ranges::find_if(request, [&](auto& one) { return &one.descriptor != &reset; });
+        const auto& [other, wanted] = request[request[0] == reset];
         for (int i = 0; i < 2; i++) {
-            const auto sent = change("0/5", request);
-            EXPECT_TRUE(sent->propertyErrors.empty()) << other.descriptor.name;
-            EXPECT_EQ(value("0/5", other.descriptor), valueIn(*sent, other.descriptor)) << other.descriptor.name;
+            EXPECT_EQ(change("0/5", request), "") << other;
+            EXPECT_EQ(value("0/5", other), wanted) << other;
         }
     }
-    change("0/5", {{persistentId, 1}});
-    change("0/5", {{reset, 1}, {persistentId, 0}}); // an order, though the reset alone makes it read 0
-    EXPECT_FALSE(isDisabled(5));
+    EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabled", "1"}}), "");
+    EXPECT_EQ(change("0/5", {reset, {"IsPersistentlyDisabled", "0"}}), "");
+    EXPECT_FALSE(isDisabled(5)) << "the 0 is an order, though the reset alone makes it read 0";
 
     // In a whole object, only the reset and what was edited beside it are orders.
-    change("0/5", {{ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, 1},
-                   {ZORVANT_SWITCHFCPORT_ISTRUNKABLE_ID, 0},
-                   {ZORVANT_SWITCHFCPORT_SPEED_ID, 8'000'000'000}});
-    const auto whole = port("0/5");
-    EXPECT_RESULT(MOX_AddAllProperties(&session, whole.get()), MOX_SUCCESS, "");
-    EXPECT_RESULT(MOX_GetInstance(&session, wwn, whole.get()), MOX_SUCCESS, "");
-    set(&session, *whole, reset, 1);
-    set(&session, *whole, ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID, 50);
-    EXPECT_RESULT(MOX_SetInstance(&session, whole.get(), wwn), MOX_SUCCESS, "");
-    EXPECT_TRUE(whole->propertyErrors.empty());
-    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID), "0");
-    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISTRUNKABLE_ID), "1");
-    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_AUTOSENSE_ID), "1");
-    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID), "50");
+    EXPECT_EQ(change("0/5", {{"lostovmode", "1"}, {"IsTrunkable", "0"}, {"Speed", "8000000000"}}), "");
+    EXPECT_EQ(edit("0/5", {reset, {"NPIVLoginLimit", "50"}}), "");
+    EXPECT_EQ(value("0/5", "lostovmode"), "0");
+    EXPECT_EQ(value("0/5", "IsTrunkable"), "1");
+    EXPECT_EQ(value("0/5", "AutoSense"), "1");
+    EXPECT_EQ(value("0/5", "NPIVLoginLimit"), "50");
 }
 
 TEST_F(FcPortChassisTest, WhatAPortLacksIsTakenBackAsItReads)
 {
-    const auto& npiv = ZORVANT_SWITCHFCPORT_ISNPIVENABLED_ID;
-    const auto& compression = ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESS_ID;
-    EXPECT_EQ(propertyError(*change("1/15", {{npiv, 0}, {nameId, "link"}}), npiv), "");
-    EXPECT_EQ(propertyError(*change("1/2", {{compression, 0}, {nameId, "server"}}), compression), "");
-    EXPECT_NE(errorOfChange("1/15", npiv, 0), "");
-    EXPECT_NE(errorOfChange("1/2", compression, 1), "");
+    EXPECT_EQ(change("1/15", {{"IsNPIVEnabled", "0"}, {"PortName", "link"}}), "");
+    EXPECT_EQ(change("1/2", {{"PortCfgCompress", "0"}, {"PortName", "server"}}), "");
+    EXPECT_NE(change("1/15", {{"IsNPIVEnabled", "0"}}), "");
+    EXPECT_NE(change("1/2", {{"PortCfgCompress", "1"}}), "");
 }
 
 TEST_F(FcPortChangeTest, PersistentDisablingLasts)
 {
-    change("0/5", {{persistentId, 1}});
-    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), "1");
-    EXPECT_NE(errorOfChange("0/5", requestedStateId, 2), "");
+    EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabled", "1"}}), "");
+    EXPECT_EQ(value("0/5", "IsPersistentlyDisabledV2"), "1");
+    EXPECT_NE(change("0/5", {{"RequestedState", "2"}}), "");
     tarix::currentSwitch()->part<tarix::Ficon>().managed = true;
-    EXPECT_EQ(errorOfChange("0/5", persistentId, 1), "");
-    EXPECT_EQ(errorOfChange("0/5", persistentId, 0),
-              "Persistent enable option is not allowed in FMS Mode.Please use Port enable option instead.");
-    change("0/5", {{isEnabledId, 1}});
+    EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabled", "1"}}), "");
+    EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabled", "0"}}),
+              "IsPersistentlyDisabled: Persistent enable option is not allowed in FMS Mode.Please use Port enable "
+              "option instead.");
+    EXPECT_EQ(change("0/5", {{"EnabledStateRest", "1"}}), "");
     EXPECT_FALSE(isDisabled(5));
-    EXPECT_EQ(errorOfChange("0/5", persistentId, 0), "");
-    EXPECT_EQ(errorOfChange("0/5", persistentId, 1),
-              "Persistent disable option is not allowed in FMS Mode.Please use Port Disable option instead.");
+    EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabled", "0"}}), "");
+    EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabled", "1"}}),
+              "IsPersistentlyDisabled: Persistent disable option is not allowed in FMS Mode.Please use Port Disable "
+              "option instead.");
 }
 
 TEST_F(FcPortChangeTest, WholeRequestsAreRefused)
 {
-    const auto refusal = [&](const char* slotPort, std::initializer_list<Wanted> wanted) {
-        const auto object = change(slotPort, wanted);
-        EXPECT_EQ(value("0/5", nameId), "port5");
-        return textOfError(object->objectError);
+    const auto refusal = [&](const Values& values) {
+        const auto errors = change("0/5", values);
+        EXPECT_EQ(value("0/5", "PortName"), "port5");
+        return errors;
     };
-    const auto& tdz = ZORVANT_SWITCHFCPORT_PORTTDZ_ID;
-    const auto& tdzV2 = ZORVANT_SWITCHFCPORT_PORTTDZV2_ID;
-    const auto& recovery = ZORVANT_SWITCHFCPORT_CREDITRECOVERY_ID;
-    const auto& recoveryV2 = ZORVANT_SWITCHFCPORT_CREDITRECOVERYV2_ID;
-    EXPECT_EQ(refusal("0/5", {{nameId, "x"}, {recovery, 0}, {recoveryV2, 1}, {tdz, 1}, {tdzV2, 0}}),
-              "Conflicting Target Driven Zoning configuration."); // comes first in the provider's table
-    EXPECT_EQ(refusal("0/5", {{recovery, 2}, {recoveryV2, 1}}), "");
+    EXPECT_EQ(refusal({{"PortName", "x"},
+                       {"creditrecovery", "0"},
+                       {"CreditRecoveryV2", "1"},
+                       {"portTdz", "1"},
+                       {"portTdzV2", "0"}}),
+              "object: Conflicting Target Driven Zoning configuration."); // comes first in the provider's table
+    EXPECT_EQ(refusal({{"creditrecovery", "2"}, {"CreditRecoveryV2", "1"}}), "creditrecovery: Invalid range as input");
     tarix::fail("fportGetCfgBm", -1);
-    EXPECT_EQ(refusal("0/5", {{nameId, "x"}}), "portGetCfgBm failed.");
+    EXPECT_EQ(refusal({{"PortName", "x"}}), "object: portGetCfgBm failed.");
     tarix::environment().adminDomain = 7;
-    EXPECT_EQ(refusal("0/5", {{nameId, "x"}}), "input parameters failed ad check.");
+    EXPECT_EQ(refusal({{"PortName", "x"}}), "object: input parameters failed ad check.");
     tarix::environment().adminDomain = 0;
 
     record(5).flags = 0;
-    EXPECT_EQ(textOfError(change("0/5", {{nameId, "x"}})->objectError), "invalid port number.");
-    const auto& force = ZORVANT_SWITCHFCPORT_FORCE_ID;
-    EXPECT_EQ(textOfError(change("0/5", {{nameId, "x"}, {force, 1}})->objectError), "");
+    EXPECT_EQ(change("0/5", {{"PortName", "x"}}), "object: invalid port number.");
+    EXPECT_EQ(change("0/5", {{"PortName", "x"}, {"force", "1"}}), "");
     EXPECT_EQ(model(5).name, "x");
-    EXPECT_EQ(textOfError(change("9/9", {{nameId, "x"}, {force, 1}})->objectError), "invalid port number.");
+    EXPECT_EQ(change("9/9", {{"PortName", "x"}, {"force", "1"}}), "object: invalid port number.");
 }
 
 TEST_F(FcPortChassisTest, ForceStaysWithinTheLogicalSwitch)
 {
-    const auto& force = ZORVANT_SWITCHFCPORT_FORCE_ID;
     const int foreign = fchassisUserPortNumber(2, 0, 0);
     const std::string name = model(foreign).name;
-    const auto object = change("2/0", {{force, 1}, {nameId, "x"}, {isEnabledId, 0}});
-    EXPECT_EQ(textOfError(object->objectError), "invalid port number.");
+    EXPECT_EQ(change("2/0", {{"force", "1"}, {"PortName", "x"}, {"EnabledStateRest", "0"}}),
+              "object: invalid port number.");
     EXPECT_EQ(model(foreign).name, name);
     EXPECT_FALSE(isDisabled(foreign));
 }
@@ -209,16 +195,15 @@ TEST_F(FcPortChassisTest, ForceStaysWithinTheLogicalSwitch)
 TEST_F(FcPortChangeTest, WhatIsWrittenBackChangesNothing)
 {
     session.flags = MOX_SESSION_REST;
-    const auto& persistentV2 = ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID;
-    change("0/28", {{isEnabledId, 0}, {persistentV2, 0}});
+    EXPECT_EQ(change("0/28", {{"EnabledStateRest", "0"}, {"IsPersistentlyDisabledV2", "0"}}), "");
     EXPECT_TRUE(isDisabled(28));
-    change("0/28", {{persistentId, 1}});
-    change("0/28", {{isEnabledId, 0}, {persistentV2, 0}}); // no longer persistently disabled, but still disabled
-    EXPECT_EQ(value("0/28", persistentV2), "0");
-    EXPECT_TRUE(isDisabled(28));
+    EXPECT_EQ(change("0/28", {{"IsPersistentlyDisabled", "1"}}), "");
+    EXPECT_EQ(change("0/28", {{"EnabledStateRest", "0"}, {"IsPersistentlyDisabledV2", "0"}}), "");
+    EXPECT_EQ(value("0/28", "IsPersistentlyDisabledV2"), "0");
+    EXPECT_TRUE(isDisabled(28)) << "no longer persistently, but still";
 
-    change("0/5", {{ZORVANT_SWITCHFCPORT_ISPORTFEC10G16GV2_ID, 1}});
-    change("0/5", {{ZORVANT_SWITCHFCPORT_ISPORTNONDFEENABLED_ID, 0}});
+    EXPECT_EQ(change("0/5", {{"isPortFEC10G16GV2", "1"}}), "");
+    EXPECT_EQ(change("0/5", {{"isPortNonDFEEnabled", "0"}}), "");
     EXPECT_EQ(record(5).transitions, 0u); // the link stays up
 }
 
@@ -226,497 +211,439 @@ TEST_F(FcPortChangeTest, WhatIsWrittenBackChangesNothing)
 TEST_F(FcPortChangeTest, OnlyEditedStatesCount)
 {
     session.flags = MOX_SESSION_REST;
-    const auto& persistentV2 = ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID;
-    change("0/5", {{requestedStateId, 6}, {isEnabledId, 1}});
+    EXPECT_EQ(change("0/5", {{"RequestedState", "6"}, {"EnabledStateRest", "1"}}), "");
     EXPECT_TRUE(isDisabled(5));
-    change("0/5", {{persistentV2, 0}, {nameId, "x"}});
+    EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabledV2", "0"}, {"PortName", "x"}}), "");
     EXPECT_TRUE(isDisabled(5));
-    const auto enabled = change("0/5", {{isEnabledId, 1}, {ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID, "None"}});
-    EXPECT_EQ(propertyError(*enabled, ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID), "");
+    EXPECT_EQ(change("0/5", {{"EnabledStateRest", "1"}, {"portDisableReason", "None"}}), "");
     EXPECT_FALSE(isDisabled(5));
-    change("0/5", {{persistentV2, 1}, {isEnabledId, 1}, {requestedStateId, 2}});
-    EXPECT_EQ(value("0/5", persistentV2), "1");
-    change("0/5", {{persistentV2, 0}, {isEnabledId, 1}, {requestedStateId, 6}});
+    EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabledV2", "1"}, {"EnabledStateRest", "1"}, {"RequestedState", "2"}}),
+              "");
+    EXPECT_EQ(value("0/5", "IsPersistentlyDisabledV2"), "1");
+    EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabledV2", "0"}, {"EnabledStateRest", "1"}, {"RequestedState", "6"}}),
+              "");
     EXPECT_FALSE(isDisabled(5));
     session.flags = 0;
-    change("0/5", {{isEnabledId, 0}});
-    change("0/5", {{ZORVANT_SWITCHFCPORT_FORCE_ID, 1}, {persistentId, 0}}); // `force` is no value of the port
+    EXPECT_EQ(change("0/5", {{"EnabledStateRest", "0"}}), "");
+    EXPECT_EQ(change("0/5", {{"force", "1"}, {"IsPersistentlyDisabled", "0"}}), ""); // `force` is no value of the port
     EXPECT_FALSE(isDisabled(5));
 }
 
 TEST_F(FcPortChangeTest, OneValueOfAWholePortIsEdited)
 {
-    const auto& distance = ZORVANT_SWITCHFCPORT_ESTIMATEDDISTANCE_ID;
-    const auto& distanceMode = ZORVANT_SWITCHFCPORT_LINKDISTANCE_ID;
-    const auto& distanceCredits = ZORVANT_SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS_ID;
-    const auto& frameSize = ZORVANT_SWITCHFCPORT_FRAMESIZE_ID;
     const struct {
-        const MOX_PropertyDesc& property;
-        int64_t wanted;
-        std::initializer_list<Wanted> before = {};
+        std::string property;
+        const char* wanted;
+        Values before = {};
     } edits[] = {
-        {ZORVANT_SWITCHFCPORT_RATELIMIT_ID, 400},
-        {ZORVANT_SWITCHFCPORT_RATELIMITREST_ID, 400},
-        {ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID, 100},
-        {ZORVANT_SWITCHFCPORT_NPIVLOGINLIMITREST_ID, 100},
-        {ZORVANT_SWITCHFCPORT_CSCTLENABLED_ID, 1},
-        {ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID, 1},
-        {ZORVANT_SWITCHFCPORT_EPORTCREDITS_ID, 12},
-        {ZORVANT_SWITCHFCPORT_ISPORTFECENABLED_ID, 1, {{ZORVANT_SWITCHFCPORT_ISPORTFEC10G16G_ID, 0}}},
-        {isEnabledId, 0},
-        {ZORVANT_SWITCHFCPORT_AUTOSENSE_ID, 1, {{ZORVANT_SWITCHFCPORT_SPEED_ID, 16'000'000'000}}},
-        {distanceMode, 3},
-        {distanceMode, 3, {{distanceMode, 6}, {distance, 50}}},
-        {distance, 60, {{distanceMode, 6}, {distance, 50}, {frameSize, 1024}}},
-        {distanceMode, 5, {{distanceMode, 6}, {distanceCredits, 100}}},
-        {frameSize, 512, {{distanceMode, 6}, {distance, 50}, {frameSize, 1024}}},
-        {ZORVANT_SWITCHFCPORT_FAULTDELAY_ID, 0, {{distanceMode, 6}, {distanceCredits, 100}}},
+        {"RateLimit", "400"},
+        {"RateLimitRest", "400"},
+        {"NPIVLoginLimit", "100"},
+        {"NPIVLoginLimitRest", "100"},
+        {"CSCTLEnabled", "1"},
+        {"EportDisable", "1"},
+        {"EportCredits", "12"},
+        {"isPortFECEnabled", "1", {{"isPortFEC10G16G", "0"}}},
+        {"EnabledStateRest", "0"},
+        {"AutoSense", "1", {{"Speed", "16000000000"}}},
+        {"LinkDistance", "3"},
+        {"LinkDistance", "3", {{"LinkDistance", "6"}, {"EstimatedDistance", "50"}}},
+        {"EstimatedDistance", "60", {{"LinkDistance", "6"}, {"EstimatedDistance", "50"}, {"FrameSize", "1024"}}},
+        {"LinkDistance", "5", {{"LinkDistance", "6"}, {"configuredDesiredBBCredits", "100"}}},
+        {"FrameSize", "512", {{"LinkDistance", "6"}, {"EstimatedDistance", "50"}, {"FrameSize", "1024"}}},
+        {"faultDelay", "0", {{"LinkDistance", "6"}, {"configuredDesiredBBCredits", "100"}}},
     };
     for (const auto& [property, wanted, before] : edits) {
-        SCOPED_TRACE(property.name);
+        SCOPED_TRACE(property);
         tarix::reset();
-        if (before.size() != 0)
-            change("0/5", before);
-        const auto distanceBefore = value("0/5", distanceCredits);
-        const auto whole = port("0/5");
-        EXPECT_RESULT(MOX_AddAllProperties(&session, whole.get()), MOX_SUCCESS, "");
-        EXPECT_RESULT(MOX_GetInstance(&session, wwn, whole.get()), MOX_SUCCESS, "");
-        set(&session, *whole, property, wanted);
-        EXPECT_RESULT(MOX_SetInstance(&session, whole.get(), wwn), MOX_SUCCESS, "");
-        EXPECT_EQ(textOfError(whole->objectError), "");
-        for (const auto& [refused, error] : whole->propertyErrors)
-            ADD_FAILURE() << refused->id->name << ": " << textOfError(error);
-        EXPECT_EQ(value("0/5", property), std::to_string(wanted));
-        EXPECT_EQ(value("0/5", distanceCredits), distanceBefore);
-        EXPECT_EQ(value("0/5", persistentId), "0");
-        EXPECT_EQ(isDisabled(5), &property == &isEnabledId);
+        EXPECT_EQ(change("0/5", before), "");
+        const auto distanceBefore = value("0/5", "configuredDesiredBBCredits");
+        EXPECT_EQ(edit("0/5", {{property, wanted}}), "");
+        EXPECT_EQ(value("0/5", property), wanted);
+        EXPECT_EQ(value("0/5", "configuredDesiredBBCredits"), distanceBefore);
+        EXPECT_EQ(value("0/5", "IsPersistentlyDisabled"), "0");
+        EXPECT_EQ(isDisabled(5), property == "EnabledStateRest");
     }
 }
 
 // A change that fails is reported, and the same request completes it later.
 TEST_F(FcPortChangeTest, AFailureIsReportedAndItsRepeatDoesTheRest)
 {
-    const auto& correction = ZORVANT_SWITCHFCPORT_ISPORTFEC10G16G_ID;
-    const auto& fencedForGood = ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID;
     const struct {
         const char* call;
-        const MOX_PropertyDesc& property;
-        std::variant<int64_t, const char*> wanted;
+        std::string property;
+        const char* wanted;
         const char* port = "0/5";
         uint32_t transitions = 0;
     } cases[] = {
-        {"fportPersistentlyDisabled", persistentId, 1, "0/5", 1},
-        {"fportPersistentlyDisabled", persistentId, 0, "0/28", 1},
-        {"fportDisabled", ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID, 40, "0/5", 1},
-        {"fportDisabled", ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID, "moved", "0/28"},
-        {"fportGetDisableReasonStr", ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID, "moved", "0/28"},
-        {"fportDoDisable", fencedForGood, 41, "0/5", 1},
-        {"fportCfgDoPersistentDisableReasonSet", fencedForGood, 41, "0/5", 1},
-        {"portcfg_commit", fencedForGood, 41, "0/5", 1},
-        {"fportDisabled", correction, 0, "0/5", 2},
-        {"fportDoDisable", correction, 0, "0/5", 2},
-        {"fportDoDisable", ZORVANT_SWITCHFCPORT_ISPORTNONDFEENABLED_ID, 1, "0/5", 2},
-        {"fportDoDisable", ZORVANT_SWITCHFCPORT_ISNPIVENABLED_ID, 0, "0/5", 2},
-        {"dport_enable_disable", ZORVANT_SWITCHFCPORT_DPORTCFG_ID, 1},
-        {"fportGetDistance", ZORVANT_SWITCHFCPORT_LINKDISTANCE_ID, 2},
-    };
-    const auto isRefused = [](const MOX_Instance& object) {
-        return holdsError(object.operationError) || !object.propertyErrors.empty();
+        {"fportPersistentlyDisabled", "IsPersistentlyDisabled", "1", "0/5", 1},
+        {"fportPersistentlyDisabled", "IsPersistentlyDisabled", "0", "0/28", 1},
+        {"fportDisabled", "portPELKDisableReason", "40", "0/5", 1},
+        {"fportDisabled", "portDisableReason", "moved", "0/28"},
+        {"fportGetDisableReasonStr", "portDisableReason", "moved", "0/28"},
+        {"fportDoDisable", "portPELKpersistentDisableReason", "41", "0/5", 1},
+        {"fportCfgDoPersistentDisableReasonSet", "portPELKpersistentDisableReason", "41", "0/5", 1},
+        {"portcfg_commit", "portPELKpersistentDisableReason", "41", "0/5", 1},
+        {"fportDisabled", "isPortFEC10G16G", "0", "0/5", 2},
+        {"fportDoDisable", "isPortFEC10G16G", "0", "0/5", 2},
+        {"fportDoDisable", "isPortNonDFEEnabled", "1", "0/5", 2},
+        {"fportDoDisable", "IsNPIVEnabled", "0", "0/5", 2},
+        {"dport_enable_disable", "DPortCfg", "1"},
+        {"fportGetDistance", "LinkDistance", "2"},
     };
     for (const auto& [call, property, wanted, port, transitions] : cases) {
-        SCOPED_TRACE(format("%s, %s", property.name, call));
+        SCOPED_TRACE(property + ", " + call);
         tarix::reset();
         tarix::fail(call, -7);
-        EXPECT_TRUE(isRefused(*change(port, {{property, wanted}})));
-        const auto done = change(port, {{property, wanted}});
-        EXPECT_FALSE(isRefused(*done));
-        EXPECT_EQ(value(port, property), valueIn(*done, property));
+        EXPECT_NE(change(port, {{property, wanted}}), "");
+        EXPECT_EQ(change(port, {{property, wanted}}), "");
+        EXPECT_EQ(value(port, property), wanted);
         EXPECT_EQ(record(std::atoi(port + 2)).transitions, transitions);
-        EXPECT_TRUE(&property != &fencedForGood || value(port, persistentId) == "1");
+        EXPECT_TRUE(property != "portPELKpersistentDisableReason" || value(port, "IsPersistentlyDisabled") == "1");
     }
 }
 
 TEST_F(FcPortChangeTest, OnePropertyDoesNotStopTheOthers)
 {
-    const auto& trunkId = ZORVANT_SWITCHFCPORT_TRUNK_ENABLED_ID;
-    const auto object = change("0/5", {{ZORVANT_SWITCHFCPORT_PORTTYPE_ID, 5},
-                                       {trunkId, 2},
-                                       {ZORVANT_SWITCHFCPORT_OPERATIONALSTATUS_ID, 3},
-                                       {nameId, "renamed"}});
-    EXPECT_EQ(propertyError(*object, ZORVANT_SWITCHFCPORT_PORTTYPE_ID), "Invalid value for port type");
-    EXPECT_EQ(propertyError(*object, trunkId), "invalid parameter");
-    EXPECT_EQ(propertyError(*object, ZORVANT_SWITCHFCPORT_OPERATIONALSTATUS_ID), "");
-    EXPECT_EQ(value("0/5", nameId), "renamed");
+    EXPECT_EQ(
+        change("0/5", {{"PortType", "5"}, {"TRUNK_ENABLED", "2"}, {"OperationalStatus", "3"}, {"PortName", "renamed"}}),
+        "PortType: Invalid value for port type; TRUNK_ENABLED: invalid parameter");
+    EXPECT_EQ(value("0/5", "PortName"), "renamed");
 }
 
-TEST_F(FcPortChangeTest, PortTypes)
+TEST_F(FcPortChangeTest, APortTakesOnlyTheTypesOfItsPlatform)
 {
-    const auto& typeId = ZORVANT_SWITCHFCPORT_PORTTYPE_ID;
-    EXPECT_EQ(errorOfChange("0/5", typeId, 1), "Analytics port is not supported on this platform");
+    EXPECT_EQ(change("0/5", {{"PortType", "1"}}), "PortType: Analytics port is not supported on this platform");
     tarix::model().chassis.boardModel = 157;
-    EXPECT_EQ(errorOfChange("0/5", typeId, 1), "");
-    EXPECT_EQ(value("0/5", typeId), "22");
-    EXPECT_EQ(errorOfChange("0/6", typeId, 1), "Only one analytics port is supported");
-    EXPECT_EQ(errorOfChange("0/6", typeId, 26), "The protocol of this port cannot be changed");
+    EXPECT_EQ(change("0/5", {{"PortType", "1"}}), "");
+    EXPECT_EQ(value("0/5", "PortType"), "22");
+    EXPECT_EQ(change("0/6", {{"PortType", "1"}}), "PortType: Only one analytics port is supported");
+    EXPECT_EQ(change("0/6", {{"PortType", "26"}}), "PortType: The protocol of this port cannot be changed");
     model(6).capabilities[PortCapability::flexPort.word] = PortCapability::flexPort.mask;
-    EXPECT_EQ(errorOfChange("0/6", typeId, 26), "");
-    EXPECT_EQ(value("0/6", typeId), "26");
+    EXPECT_EQ(change("0/6", {{"PortType", "26"}}), "");
+    EXPECT_EQ(value("0/6", "PortType"), "26");
     session.flags = MOX_SESSION_REST;
-    change("0/6", {{typeId, 27}});
-    EXPECT_EQ(value("0/6", typeId), "26");
+    EXPECT_EQ(change("0/6", {{"PortType", "27"}}), "");
+    EXPECT_EQ(value("0/6", "PortType"), "26");
 }
 
 // ---- Settings that are applied after all properties
 
-TEST_F(FcPortChangeTest, Speeds)
+TEST_F(FcPortChangeTest, TheLastSpeedSettingCounts)
 {
-    const auto& speedId = ZORVANT_SWITCHFCPORT_SPEED_ID;
-    const auto& protocolId = ZORVANT_SWITCHFCPORT_PROTOCOLSPEED_ID;
-    const auto& highestId = ZORVANT_SWITCHFCPORT_MAXAUTONEGSPEED_ID;
     const auto isNow = [&](int code, int level) {
-        EXPECT_EQ(model(5).part<tarix::PortSettings>().speedCode, code);
-        EXPECT_EQ(model(5).part<tarix::PortSettings>().speedLevel, level);
+        EXPECT_EQ(settings(5).speedCode, code);
+        EXPECT_EQ(settings(5).speedLevel, level);
     };
-    change("0/5", {{speedId, 8'000'000'000}});
+    EXPECT_EQ(change("0/5", {{"Speed", "8000000000"}}), "");
     isNow(5, 0);
-    EXPECT_EQ(events(), std::vector<std::string>{"0x3f0004 5"});
-    change("0/5", {{speedId, 8'000'000'000}, {protocolId, "32-gfc"}});
+    EXPECT_EQ(events(), Texts{"0x3f0004 5"});
+    EXPECT_EQ(change("0/5", {{"Speed", "8000000000"}, {"ProtocolSpeed", "32-gfc"}}), "");
     isNow(17, 0);
-    change("0/5", {{speedId, 98}, {highestId, 7}});
+    EXPECT_EQ(change("0/5", {{"Speed", "98"}, {"MaxAutoNegSpeed", "7"}}), "");
     isNow(7, 1);
-    change("0/5", {{protocolId, "auto-negotiated"}, {highestId, 0}});
+    EXPECT_EQ(change("0/5", {{"ProtocolSpeed", "auto-negotiated"}, {"MaxAutoNegSpeed", "0"}}), "");
     isNow(0, 0);
-    change("0/28", {{speedId, 8'000'000'000}}); // offline: no event
+    EXPECT_EQ(change("0/28", {{"Speed", "8000000000"}}), ""); // offline: no event
     EXPECT_EQ(events().size(), 4u);
 
-    EXPECT_EQ(errorOfChange("0/5", speedId, 3'000'000'000), "invalid parameter");
-    constexpr const char* notSupported = "Invalid speed or auto max level or Not supported";
+    EXPECT_EQ(change("0/5", {{"Speed", "3000000000"}}), "Speed: invalid parameter");
+    const std::string notSupported = "Invalid speed or auto max level or Not supported";
     for (const char* speed : {"32-GFC", "3-gfc", "64-gfc"}) // invalid speeds, and one that the port does not have
-        EXPECT_EQ(errorOfChange("0/5", protocolId, speed), notSupported);
-    EXPECT_EQ(propertyError(*change("0/5", {{speedId, 16'000'000'000}, {highestId, 7}}), speedId), notSupported);
-    EXPECT_EQ(errorOfChange("0/5", highestId, 8), "Invalid Request for Speed configuration");
+        EXPECT_EQ(change("0/5", {{"ProtocolSpeed", speed}}), "ProtocolSpeed: " + notSupported);
+    EXPECT_EQ(change("0/5", {{"Speed", "16000000000"}, {"MaxAutoNegSpeed", "7"}}), "Speed: " + notSupported);
+    EXPECT_EQ(change("0/5", {{"MaxAutoNegSpeed", "8"}}), "MaxAutoNegSpeed: Invalid Request for Speed configuration");
     isNow(0, 0);
 }
 
-TEST_F(FcPortChangeTest, TypesThatAPortMayTake)
+TEST_F(FcPortChangeTest, LocksToAPortTypeReadBack)
 {
-    change("0/5", {{ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID, 1}, {ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID, 2}});
-    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID), "2"); // the last one counts
-    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISEPORTLOCKED_ID), "1");
-    EXPECT_EQ(events(), std::vector<std::string>{"0x3f0023 5"});
-    for (const int lock : {13, 3, 5, 9, 4, 0}) {
-        EXPECT_EQ(errorOfChange("0/5", ZORVANT_SWITCHFCPORT_ISLPORTLOCKED_ID, lock), "");
-        EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISLPORTLOCKED_ID), std::to_string(lock));
+    EXPECT_EQ(change("0/5", {{"IsEPortDisabled", "1"}, {"EPortFeatureStatus", "2"}}), "");
+    EXPECT_EQ(value("0/5", "EPortFeatureStatus"), "2"); // the last one counts
+    EXPECT_EQ(value("0/5", "IsEPortLocked"), "1");
+    EXPECT_EQ(events(), Texts{"0x3f0023 5"});
+    for (const char* lock : {"13", "3", "5", "9", "4", "0"}) {
+        EXPECT_EQ(change("0/5", {{"IsLPortLocked", lock}}), "");
+        EXPECT_EQ(value("0/5", "IsLPortLocked"), lock);
     }
-    for (const int lock : {1, 0}) {
-        change("0/5", {{ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID, lock}, {ZORVANT_SWITCHFCPORT_ISDELAYEDFLOGI_ID, lock}});
-        EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID), std::to_string(lock));
-        EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISDELAYEDFLOGI_ID), std::to_string(lock));
-        EXPECT_EQ(errorOfChange("0/5", ZORVANT_SWITCHFCPORT_ISNPORTENABLEDV2_ID, lock), "");
-        EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID), std::to_string(lock));
+    for (const char* lock : {"1", "0"}) {
+        EXPECT_EQ(change("0/5", {{"IsGPortLocked", lock}, {"IsDelayedFlogi", lock}}), "");
+        EXPECT_EQ(value("0/5", "IsGPortLocked"), lock);
+        EXPECT_EQ(value("0/5", "IsDelayedFlogi"), lock);
+        EXPECT_EQ(change("0/5", {{"IsNPortEnabledV2", lock}}), "");
+        EXPECT_EQ(value("0/5", "IsNPortEnabled"), lock);
     }
 
     const struct {
-        const MOX_PropertyDesc& descriptor;
-        int value;
+        const char* property;
+        const char* value;
         const char* call;
         int code;
         const char* error;
     } failures[] = {
-        {ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID, 1, "portCfgSetEport", -1, "The port does not exist"},
-        {ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID, 1, "portCfgSetEport", 2, "Eport configuration warning"},
-        {ZORVANT_SWITCHFCPORT_ISLPORTLOCKED_ID, 1, "portCfgLport", -1, "Locking to L-port failed"},
-        {ZORVANT_SWITCHFCPORT_ISLPORTLOCKED_ID, 0, "portCfgLport", -1, "portCfgLport failed"},
-        {ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID, 1, "portCfgGportAudit", -1, "Configuration failed"},
-        {ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID, 0, "portCfgGportAudit", -16,
-         "This mode is not supported for the specified port."},
-        {ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID, 1, "agd_portcfgnport", -1,
-         "The Access Gateway service refused the change (-1)"},
-        {ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID, 1, "agd_portcfgnport", -34, ""},
+        {"IsEPortDisabled", "1", "portCfgSetEport", -1, "IsEPortDisabled: The port does not exist"},
+        {"IsEPortDisabled", "1", "portCfgSetEport", 2, "IsEPortDisabled: Eport configuration warning (warning)"},
+        {"IsLPortLocked", "1", "portCfgLport", -1, "IsLPortLocked: Locking to L-port failed"},
+        {"IsLPortLocked", "0", "portCfgLport", -1, "IsLPortLocked: portCfgLport failed"},
+        {"IsGPortLocked", "1", "portCfgGportAudit", -1, "IsGPortLocked: Configuration failed"},
+        {"IsGPortLocked", "0", "portCfgGportAudit", -16,
+         "IsGPortLocked: This mode is not supported for the specified port."},
+        {"IsNPortEnabled", "1", "agd_portcfgnport", -1,
+         "IsNPortEnabled: The Access Gateway service refused the change (-1)"},
+        {"IsNPortEnabled", "1", "agd_portcfgnport", -34, ""},
     };
-    for (const auto& [descriptor, value, call, code, error] : failures) {
+    for (const auto& [property, value, call, code, error] : failures) {
         tarix::fail(call, code);
-        EXPECT_EQ(errorOfChange("0/5", descriptor, value), error) << call;
+        EXPECT_EQ(change("0/5", {{property, value}}), error) << call;
     }
     tarix::fail("fportGetCfgBm", -1);
-    EXPECT_EQ(
-        propertyError(*read("0/5", {&ZORVANT_SWITCHFCPORT_ISEPORTLOCKED_ID}), ZORVANT_SWITCHFCPORT_ISEPORTLOCKED_ID),
-        "portGetCfgBm failed");
+    EXPECT_EQ(value("0/5", "IsEPortLocked"), "IsEPortLocked: portGetCfgBm failed");
 }
 
 TEST_F(FcPortChangeTest, ErrorCorrectionBouncesThePort)
 {
-    const auto& correction = ZORVANT_SWITCHFCPORT_ISPORTFECENABLED_ID;
-    const auto& negotiation = ZORVANT_SWITCHFCPORT_ISPORTTTSENABLED_ID;
     model(5).capabilities = {};
-    EXPECT_EQ(errorOfChange("0/5", correction, 2), "FEC feature is not supported on this port");
+    EXPECT_EQ(change("0/5", {{"isPortFECEnabled", "2"}}),
+              "isPortFECEnabled: FEC feature is not supported on this port (warning)");
     for (const int port : {5, 28})
         model(port).capabilities[PortCapability::errorCorrection.word] = PortCapability::errorCorrection.mask;
 
-    EXPECT_EQ(errorOfChange("0/5", correction, 0), "");
+    EXPECT_EQ(change("0/5", {{"isPortFECEnabled", "0"}}), "");
     EXPECT_EQ(record(5).transitions, 0u);
-    change("0/5", {{correction, 2}, {negotiation, 2}});
+    EXPECT_EQ(change("0/5", {{"isPortFECEnabled", "2"}, {"isPortTTSEnabled", "2"}}), "");
     EXPECT_TRUE(isSet(5, PortConfig::noErrorCorrection));
     EXPECT_EQ(record(5).transitions, 2u);
     EXPECT_FALSE(isDisabled(5));
-    change("0/28", {{correction, 2}});
+    EXPECT_EQ(change("0/28", {{"isPortFECEnabled", "2"}}), "");
     EXPECT_EQ(record(28).transitions, 0u);
 
     // Each of the two gets its own mode. What a Get shows, 0 for off, changes nothing.
-    change("0/5", {{correction, 1}, {negotiation, 0}});
+    EXPECT_EQ(change("0/5", {{"isPortFECEnabled", "1"}, {"isPortTTSEnabled", "0"}}), "");
     EXPECT_FALSE(isSet(5, PortConfig::noErrorCorrection) || isSet(5, PortConfig::trainingSignal));
-    change("0/5", {{correction, 2}, {negotiation, 1}});
+    EXPECT_EQ(change("0/5", {{"isPortFECEnabled", "2"}, {"isPortTTSEnabled", "1"}}), "");
     EXPECT_TRUE(isSet(5, PortConfig::noErrorCorrection) && isSet(5, PortConfig::trainingSignal));
-    EXPECT_EQ(errorOfChange("0/5", correction, 3), "Invalid range as input");
+    EXPECT_EQ(change("0/5", {{"isPortFECEnabled", "3"}}), "isPortFECEnabled: Invalid range as input");
 
     // A port that does not come up again is no success.
     tarix::fail("fportDoEnable", -1);
-    EXPECT_EQ(errorOfChange("0/5", correction, 1), "Port Enable Failed");
+    EXPECT_EQ(change("0/5", {{"isPortFECEnabled", "1"}}), "isPortFECEnabled: Port Enable Failed");
 }
 
 TEST_F(FcPortChangeTest, EachErrorHasItsOwnWords)
 {
-    const auto& fillWord = ZORVANT_SWITCHFCPORT_FILLWORD_ID;
-    const auto& eport = ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID;
     tarix::fail("portCfgFillWord", 7);
     tarix::fail("portCfgSetEport", -99);
-    const auto object = change("0/5", {{fillWord, 1}, {eport, 1}});
-    EXPECT_EQ(propertyError(*object, fillWord), "The setting is not in effect yet");
-    EXPECT_EQ(propertyError(*object, eport), "The port configuration was not changed");
+    EXPECT_EQ(change("0/5", {{"FillWord", "1"}, {"IsEPortDisabled", "1"}}),
+              "FillWord: The setting is not in effect yet (warning); "
+              "IsEPortDisabled: The port configuration was not changed");
 }
 
-TEST_F(FcPortChangeTest, DiagnosticPorts)
+TEST_F(FcPortChangeTest, ADiagnosticPortKeepsItsParameter)
 {
-    const auto& dport = ZORVANT_SWITCHFCPORT_DPORTCFG_ID;
-    const auto& parameters = ZORVANT_SWITCHFCPORT_DPORTCFGPARAMS_ID;
-    const auto changeWith = [&](const char* slotPort, const std::vector<MapEntry>& entries) {
-        auto object = port(slotPort);
-        setMaps(property(&session, *object, parameters), entries);
-        set(&session, *object, dport, 1);
-        set(&session, *object, nameId, "renamed");
-        EXPECT_RESULT(MOX_SetInstance(&session, object.get(), wwn), MOX_SUCCESS, "");
-        return object;
+    const auto changeWith = [&](const char* port, const char* parameters) {
+        return change(port, {{"DPortCfgParams", parameters}, {"DPortCfg", "1"}, {"PortName", "renamed"}});
     };
-    EXPECT_EQ(textOfError(changeWith("0/5", {{"dwdm", "1"}})->objectError), "invalid D port Parameter.");
+    EXPECT_EQ(changeWith("0/5", "dwdm=1"), "object: invalid D port Parameter.");
     EXPECT_EQ(model(5).name, "port5");                  // the Set ended there
-    changeWith("0/5", {{"DWDM", "1"}, {"Speed", "8"}}); // only the first entry counts
+    EXPECT_EQ(changeWith("0/5", "DWDM=1|Speed=8"), ""); // only the first entry counts
     EXPECT_EQ(model(5).name, "renamed");
     EXPECT_TRUE(isSet(5, PortConfig::dportDwdm));
     EXPECT_NE(record(5).dportState, 0u);
-    change("0/5", {{dport, 1}});
+    EXPECT_EQ(change("0/5", {{"DPortCfg", "1"}}), "");
     EXPECT_TRUE(isSet(5, PortConfig::dportDwdm)); // stays without the parameter
-    change("0/5", {{dport, 0}});
-    change("0/5", {{dport, 1}});
+    EXPECT_EQ(change("0/5", {{"DPortCfg", "0"}}), "");
+    EXPECT_EQ(change("0/5", {{"DPortCfg", "1"}}), "");
     EXPECT_FALSE(isSet(5, PortConfig::dportDwdm)); // until the port is no D_Port
-    for (const auto& entries : std::vector<std::vector<MapEntry>>{{}, {{"DWDM", "yes"}}}) {
-        changeWith("0/6", entries);
+    for (const char* parameters : {"", "DWDM=yes"}) {
+        EXPECT_EQ(changeWith("0/6", parameters), "");
         EXPECT_FALSE(isSet(6, PortConfig::dportDwdm));
     }
-    EXPECT_EQ(errorOfChange("0/5", dport, 2), "Invalid input parameter");
+    EXPECT_EQ(change("0/5", {{"DPortCfg", "2"}}), "DPortCfg: Invalid input parameter");
     tarix::fail("dport_enable_disable", -1);
-    EXPECT_EQ(textOfError(change("0/7", {{dport, 1}})->operationError), "dport_enable_disable failed");
+    EXPECT_EQ(change("0/7", {{"DPortCfg", "1"}}), "dport_enable_disable failed (opcode 0)");
 
     tarix::model().chassis.boardModel = 175;
-    EXPECT_EQ(textOfError(change("0/31", {{dport, 1}})->operationError),
-              "D-Port not supported on QSFP port on this platform");
+    EXPECT_EQ(change("0/31", {{"DPortCfg", "1"}}), "D-Port not supported on QSFP port on this platform");
     EXPECT_FALSE(isSet(31, PortConfig::dport));
-    EXPECT_EQ(textOfError(change("0/31", {{dport, 0}, {nameId, "renamed"}})->operationError), "");
-    change("0/32", {{dport, 1}});
+    EXPECT_EQ(change("0/31", {{"DPortCfg", "0"}, {"PortName", "renamed"}}), "");
+    EXPECT_EQ(change("0/32", {{"DPortCfg", "1"}}), "");
     EXPECT_TRUE(isSet(32, PortConfig::dport));
 }
 
 TEST_F(FcPortChangeTest, ASettingThatNeedsAnotherIsIgnoredAlone)
 {
-    change("0/16", {{ZORVANT_SWITCHFCPORT_EPORTCREDITS_ID, 12}});
-    const auto& settings = model(16).part<tarix::PortSettings>();
-    for (const auto& [descriptor, wanted] : {std::pair(&ZORVANT_SWITCHFCPORT_RESVBBCREDITS_ID, 20),
-                                             {&ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID, 0},
-                                             {&ZORVANT_SWITCHFCPORT_FRAMESIZE_ID, 1024},
-                                             {&ZORVANT_SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS_ID, 20}})
-        EXPECT_EQ(errorOfChange("0/16", *descriptor, wanted), "") << descriptor->name;
-    EXPECT_EQ(settings.eportCredits, 12);
-    EXPECT_EQ(settings.buffers + settings.frameSize + settings.distanceCredits, 0);
+    EXPECT_EQ(change("0/16", {{"EportCredits", "12"}}), "");
+    for (const Value& alone : Values{{"ResvBBCredits", "20"},
+                                     {"EportCreditState", "0"},
+                                     {"FrameSize", "1024"},
+                                     {"configuredDesiredBBCredits", "20"}})
+        EXPECT_EQ(change("0/16", {alone}), "") << alone.first;
+    EXPECT_EQ(settings(16).eportCredits, 12);
+    EXPECT_EQ(settings(16).buffers + settings(16).frameSize + settings(16).distanceCredits, 0);
 }
 
 // A client that sends back a whole object changes only one of them.
 TEST_F(FcPortChangeTest, OfTwoPropertiesForOneSettingTheChangedOneCounts)
 {
     const struct {
-        const MOX_PropertyDesc& number;
-        const MOX_PropertyDesc& name;
-        int64_t newNumber;
+        const char* number;
+        const char* name;
+        const char* newNumber;
         const char* newName;
     } settings[] = {
-        {ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBOREST_ID, ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBORESTSTR_ID, 3,
-         "10g-16g-mode"},
-        {ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID, 2, "enabled-all"},
-        {ZORVANT_SWITCHFCPORT_SPEED_ID, ZORVANT_SWITCHFCPORT_PROTOCOLSPEED_ID, 8'000'000'000, "8-gfc"},
+        {"OctetspeedcomboRest", "OctetspeedcomboRestStr", "3", "10g-16g-mode"},
+        {"lostovmode", "lostovmodestr", "2", "enabled-all"},
+        {"Speed", "ProtocolSpeed", "8000000000", "8-gfc"},
     };
     for (const auto& [number, name, newNumber, newName] : settings) {
-        SCOPED_TRACE(name.name);
-        const int64_t oldNumber = std::stoll(value("0/5", number));
-        const std::string oldName = value("0/5", name);
+        SCOPED_TRACE(name);
+        const auto oldNumber = value("0/5", number);
+        const auto oldName = value("0/5", name);
         for (const bool numberFirst : {true, false}) {
-            const Wanted asItWas{name, oldName.c_str()}, changed{number, newNumber};
-            change("0/5", {numberFirst ? changed : asItWas, numberFirst ? asItWas : changed});
+            const Value asItWas{name, oldName}, changed{number, newNumber};
+            EXPECT_EQ(change("0/5", {numberFirst ? changed : asItWas, numberFirst ? asItWas : changed}), "");
             EXPECT_EQ(value("0/5", name), newName);
-            change("0/5", {{number, newNumber}, {name, oldName.c_str()}});
-            EXPECT_EQ(value("0/5", number), std::to_string(oldNumber));
+            EXPECT_EQ(change("0/5", {{number, newNumber}, {name, oldName}}), "");
+            EXPECT_EQ(value("0/5", number), oldNumber);
         }
     }
-    const auto conflict = change(
-        "0/5", {{ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, 1}, {ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID, "enabled-all"}});
-    EXPECT_EQ(textOfError(conflict->objectError), "Conflicting LOS_TOV mode configuration.");
-    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID), "0");
+    EXPECT_EQ(change("0/5", {{"lostovmode", "1"}, {"lostovmodestr", "enabled-all"}}),
+              "object: Conflicting LOS_TOV mode configuration.");
+    EXPECT_EQ(value("0/5", "lostovmode"), "0");
 }
 
 TEST_F(FcPortChangeTest, NoNumberIsCutOrTakenForOff)
 {
-    session.flags = 0;
-    for (const auto& [descriptor, wanted] : {std::pair(&ZORVANT_SWITCHFCPORT_ISLPORTLOCKED_ID, 16),
-                                             {&ZORVANT_SWITCHFCPORT_PORTDECOM_ID, 0},
-                                             {&ZORVANT_SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM_ID, 257}})
-        EXPECT_EQ(errorOfChange("0/5", *descriptor, wanted), "invalid parameter") << descriptor->name;
+    for (const auto& [property, wanted] :
+         Values{{"IsLPortLocked", "16"}, {"PortDecom", "0"}, {"EXPortNegotiateFabricParam", "257"}})
+        EXPECT_EQ(change("0/5", {{property, wanted}}), property + ": invalid parameter");
 }
 
-TEST_F(FcPortChangeTest, CreditsAndBuffers)
+TEST_F(FcPortChangeTest, CreditsReserveTheBuffersThatAreAskedFor)
 {
-    const auto& credits = ZORVANT_SWITCHFCPORT_BBCREDITSENABLED_ID;
-    const auto& reserved = ZORVANT_SWITCHFCPORT_RESVBBCREDITS_ID;
-    EXPECT_EQ(model(5).part<tarix::PortSettings>().buffers, 0);
-    change("0/5", {{credits, 1}, {reserved, 20}});
-    EXPECT_EQ(model(5).part<tarix::PortSettings>().buffers, 20);
-    EXPECT_EQ(textOfError(change("0/5", {{credits, 1}})->objectError), "Warning:Same configuration");
-    EXPECT_EQ(textOfError(change("0/5", {{credits, 1}, {isEnabledId, 1}})->objectError), "");
+    EXPECT_EQ(settings(5).buffers, 0);
+    EXPECT_EQ(change("0/5", {{"BBCreditsEnabled", "1"}, {"ResvBBCredits", "20"}}), "");
+    EXPECT_EQ(settings(5).buffers, 20);
+    EXPECT_EQ(change("0/5", {{"BBCreditsEnabled", "1"}}), "object: Warning:Same configuration (warning)");
+    EXPECT_EQ(change("0/5", {{"BBCreditsEnabled", "1"}, {"EnabledStateRest", "1"}}), "");
 
-    change("0/7", {{credits, 1}});
-    EXPECT_EQ(value("0/7", reserved), "8");
-    change("0/7", {{credits, 1}, {reserved, 8}});
-    EXPECT_EQ(model(7).part<tarix::PortSettings>().buffers, 0);
-    change("0/8", {{credits, 1}, {reserved, 8}}); // what it reads, but the port had no credits
-    EXPECT_EQ(model(8).part<tarix::PortSettings>().buffers, 8);
+    EXPECT_EQ(change("0/7", {{"BBCreditsEnabled", "1"}}), "");
+    EXPECT_EQ(value("0/7", "ResvBBCredits"), "8");
+    EXPECT_EQ(change("0/7", {{"BBCreditsEnabled", "1"}, {"ResvBBCredits", "8"}}), "");
+    EXPECT_EQ(settings(7).buffers, 0);
+    EXPECT_EQ(change("0/8", {{"BBCreditsEnabled", "1"}, {"ResvBBCredits", "8"}}), "");
+    EXPECT_EQ(settings(8).buffers, 8) << "as it was read, but the port had no credits";
     tarix::fail("fportBufferAlloc", -1);
-    change("0/9", {{credits, 1}, {reserved, 0xffff}}); // what an unknown number reads
-    EXPECT_EQ(model(9).part<tarix::PortSettings>().buffers, 0);
+    EXPECT_EQ(change("0/9", {{"BBCreditsEnabled", "1"}, {"ResvBBCredits", "65535"}}), "");
+    EXPECT_EQ(settings(9).buffers, 0) << "65535 is how an unknown number reads";
 
-    change("0/5", {{ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID, 1}});
-    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID), "1");
+    EXPECT_EQ(change("0/5", {{"IsCreditSharingEnabled", "1"}}), "");
+    EXPECT_EQ(value("0/5", "IsCreditSharingEnabled"), "1");
 
-    const auto& eport = ZORVANT_SWITCHFCPORT_EPORTCREDITS_ID;
-    change("0/16", {{eport, 12}});
-    EXPECT_EQ(model(16).part<tarix::PortSettings>().eportCredits, 12);
-    change("0/16", {{eport, 14}, {ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID, 0}});
-    EXPECT_EQ(model(16).part<tarix::PortSettings>().eportCredits, 0);
-    EXPECT_EQ(errorOfChange("0/16", eport, int64_t{1} << 31), "Invalid Input Parameter");
+    EXPECT_EQ(change("0/16", {{"EportCredits", "12"}}), "");
+    EXPECT_EQ(settings(16).eportCredits, 12);
+    EXPECT_EQ(change("0/16", {{"EportCredits", "14"}, {"EportCreditState", "0"}}), "");
+    EXPECT_EQ(settings(16).eportCredits, 0);
+    EXPECT_EQ(change("0/16", {{"EportCredits", "2147483648"}}), "EportCredits: Invalid Input Parameter");
     tarix::fail("portCfgCreditsUpdate", -161);
-    EXPECT_EQ(errorOfChange("0/16", eport, 9), "The port configuration was not changed");
+    EXPECT_EQ(change("0/16", {{"EportCredits", "9"}}), "EportCredits: The port configuration was not changed");
 
-    const auto& fport = ZORVANT_SWITCHFCPORT_FPORTBUFFERS_ID;
-    change("0/6", {{fport, 16}, {ZORVANT_SWITCHFCPORT_FILLWORD_ID, 3}});
-    EXPECT_EQ(model(6).part<tarix::PortSettings>().buffers, 16);
-    EXPECT_EQ(model(6).part<tarix::PortSettings>().fillWord, 3);
-    EXPECT_EQ(errorOfChange("0/6", fport, -1), "Invalid Input Parameter");
+    EXPECT_EQ(change("0/6", {{"fportbuffers", "16"}, {"FillWord", "3"}}), "");
+    EXPECT_EQ(settings(6).buffers, 16);
+    EXPECT_EQ(settings(6).fillWord, 3);
+    EXPECT_EQ(change("0/6", {{"fportbuffers", "-1"}}), "fportbuffers: Invalid Input Parameter");
 }
 
 TEST_F(FcPortChangeTest, SomeSettingsAreNotForRestClients)
 {
-    const auto& sharing = ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID;
-    const auto& linkInit = ZORVANT_SWITCHFCPORT_VCXLTLINKINIT_ID;
-    change("0/16", {{ZORVANT_SWITCHFCPORT_LINKDISTANCE_ID, 2}});
+    EXPECT_EQ(change("0/16", {{"LinkDistance", "2"}}), "");
     for (const uint32_t flags : {int{MOX_SESSION_JSON}, 0}) {
         session.flags = flags;
-        change("0/16", {{sharing, 1}, {linkInit, 1}});
-        EXPECT_EQ(value("0/16", sharing) + value("0/16", linkInit), flags ? "00" : "11");
+        EXPECT_EQ(change("0/16", {{"IsCreditSharingEnabled", "1"}, {"vcXltLinkInit", "1"}}), "");
+        EXPECT_EQ(value("0/16", "IsCreditSharingEnabled") + value("0/16", "vcXltLinkInit"), flags ? "00" : "11");
     }
 }
 
 TEST_F(FcPortChangeTest, ARemarkOnNpivIsNoError)
 {
-    const auto& npiv = ZORVANT_SWITCHFCPORT_ISNPIVENABLED_ID;
-    for (const auto& [code, severity] : {std::pair(2, MOX_WARNING), {-3, MOX_ERROR}}) {
-        tarix::fail("portCfgSetNPIVPort", code);
-        const auto object = change("0/5", {{npiv, 0}});
-        ASSERT_EQ(object->propertyErrors.size(), 1u);
-        EXPECT_EQ(object->propertyErrors.front().error.platform.severity, severity);
-    }
+    tarix::fail("portCfgSetNPIVPort", 2);
+    EXPECT_EQ(change("0/5", {{"IsNPIVEnabled", "0"}}), "IsNPIVEnabled: The setting is not in effect yet (warning)");
+    tarix::fail("portCfgSetNPIVPort", -3);
+    EXPECT_EQ(change("0/5", {{"IsNPIVEnabled", "0"}}), "IsNPIVEnabled: The value is not valid");
 }
 
-TEST_F(FcPortChangeTest, LongDistances)
+TEST_F(FcPortChangeTest, ADistanceNeedsAModeThatTakesIt)
 {
-    const auto& mode = ZORVANT_SWITCHFCPORT_LINKDISTANCE_ID;
-    const auto& distance = ZORVANT_SWITCHFCPORT_ESTIMATEDDISTANCE_ID;
-    const auto& frameSize = ZORVANT_SWITCHFCPORT_FRAMESIZE_ID;
-    const auto& credits = ZORVANT_SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS_ID;
-    const char tooShort[] = "Failed: desired distance should be 10 Km or more";
-    const char fixed[] = "Failed: cannot set estimated long distance if extended fabric distance is not set to auto";
-    const char together[] = "These settings cannot be given together";
+    const std::string tooShort = "Failed: desired distance should be 10 Km or more";
+    const std::string fixed =
+        "Failed: cannot set estimated long distance if extended fabric distance is not set to auto";
+    const std::string refused = "0xff1002; ", together = "These settings cannot be given together";
 
-    EXPECT_EQ(errorOfChange("0/16", distance, 25), fixed);
-    EXPECT_EQ(propertyError(*change("0/16", {{mode, 5}, {distance, 5}}), mode), tooShort);
-    EXPECT_EQ(propertyError(*change("0/16", {{mode, 2}, {distance, 25}}), mode), fixed);
-    change("0/16", {{mode, 5}, {distance, 25}, {frameSize, 1024}});
+    EXPECT_EQ(change("0/16", {{"EstimatedDistance", "25"}}), "EstimatedDistance: " + fixed);
+    EXPECT_EQ(change("0/16", {{"LinkDistance", "5"}, {"EstimatedDistance", "5"}}), "LinkDistance: " + tooShort);
+    EXPECT_EQ(change("0/16", {{"LinkDistance", "2"}, {"EstimatedDistance", "25"}}), "LinkDistance: " + fixed);
+    EXPECT_EQ(change("0/16", {{"LinkDistance", "5"}, {"EstimatedDistance", "25"}, {"FrameSize", "1024"}}), "");
     EXPECT_EQ(model(16).configuration[0] & PortConfig::distanceMode.mask, 5u << 11);
-    EXPECT_EQ(model(16).part<tarix::PortSettings>().distance, 25);
-    EXPECT_EQ(model(16).part<tarix::PortSettings>().frameSize, 1024);
-    EXPECT_EQ(errorOfChange("0/16", distance, 5), tooShort);
-    change("0/16", {{distance, 30}});
-    EXPECT_EQ(model(16).part<tarix::PortSettings>().frameSize, 1024);
-    change("0/16", {{ZORVANT_SWITCHFCPORT_VCXLTLINKINIT_ID, 1}});
-    EXPECT_EQ(model(16).part<tarix::PortSettings>().distance, 30);
+    EXPECT_EQ(settings(16).distance, 25);
+    EXPECT_EQ(settings(16).frameSize, 1024);
+    EXPECT_EQ(change("0/16", {{"EstimatedDistance", "5"}}), "EstimatedDistance: " + tooShort);
+    EXPECT_EQ(change("0/16", {{"EstimatedDistance", "30"}}), "");
+    EXPECT_EQ(settings(16).frameSize, 1024);
+    EXPECT_EQ(change("0/16", {{"vcXltLinkInit", "1"}}), "");
+    EXPECT_EQ(settings(16).distance, 30);
 
-    change("0/16", {{frameSize, 512}, {credits, 40}}); // change nothing without one of the others
-    change("0/16", {{mode, 6}, {credits, 40}});
-    EXPECT_EQ(model(16).part<tarix::PortSettings>().distanceCredits, 40);
-    EXPECT_EQ(model(16).part<tarix::PortSettings>().frameSize, 1024);
+    // These change nothing without one of the others.
+    EXPECT_EQ(change("0/16", {{"FrameSize", "512"}, {"configuredDesiredBBCredits", "40"}}), "");
+    EXPECT_EQ(change("0/16", {{"LinkDistance", "6"}, {"configuredDesiredBBCredits", "40"}}), "");
+    EXPECT_EQ(settings(16).distanceCredits, 40);
+    EXPECT_EQ(settings(16).frameSize, 1024);
 
-    constexpr int32_t refused = MOX_INVALID_PARAMETER;
-    EXPECT_EQ(propertyError(*change("0/16", {{mode, 5}, {frameSize, 512}}, refused), frameSize), together);
-    EXPECT_EQ(propertyError(*change("0/16", {{mode, 5}, {frameSize, 512}, {credits, 4}}, refused), credits), together);
-    EXPECT_EQ(propertyError(*change("0/16", {{distance, 50}, {credits, 4}}, refused), distance), together);
-    EXPECT_EQ(errorOfChange("0/16", mode, 9), "This port does not support the setting");
+    EXPECT_EQ(change("0/16", {{"LinkDistance", "5"}, {"FrameSize", "512"}}), refused + "FrameSize: " + together);
+    EXPECT_EQ(change("0/16", {{"LinkDistance", "5"}, {"FrameSize", "512"}, {"configuredDesiredBBCredits", "4"}}),
+              refused + "configuredDesiredBBCredits: " + together);
+    EXPECT_EQ(change("0/16", {{"EstimatedDistance", "50"}, {"configuredDesiredBBCredits", "4"}}),
+              refused + "EstimatedDistance: " + together);
+    EXPECT_EQ(change("0/16", {{"LinkDistance", "9"}}), "LinkDistance: This port does not support the setting");
     EXPECT_EQ(model(16).configuration[0] & PortConfig::distanceMode.mask, 6u << 11);
 }
 
-TEST_F(FcPortChangeTest, ExPorts)
+TEST_F(FcPortChangeTest, AnExPortKeepsTheSettingsThatAreNotSent)
 {
-    const auto& isExPort = ZORVANT_SWITCHFCPORT_ISEXPORTLOCKED_ID;
-    const auto& fabric = ZORVANT_SWITCHFCPORT_EXPORTEDGEFABRICID_ID;
-    const auto& domain = ZORVANT_SWITCHFCPORT_EXPORTDOMAINID_ID;
-    const auto& timeout = ZORVANT_SWITCHFCPORT_EXPORTRATOV_ID;
     auto& exPorts = tarix::model().part<tarix::RouterService>()->exPorts;
 
-    change("0/5", {{isExPort, 1}, {fabric, 30}, {timeout, 9000}});
-    EXPECT_EQ(value("0/5", isExPort), "1");
-    change("0/5", {{domain, 239}});
+    EXPECT_EQ(change("0/5", {{"IsEXPortLocked", "1"}, {"EXPortEdgeFabricID", "30"}, {"EXPortRATOV", "9000"}}), "");
+    EXPECT_EQ(value("0/5", "IsEXPortLocked"), "1");
+    EXPECT_EQ(change("0/5", {{"EXPortDomainID", "239"}}), "");
     EXPECT_EQ(exPorts[5].edgeFabricId, 30); // stays
     EXPECT_EQ(exPorts[5].resourceTimeout, 9000);
     EXPECT_EQ(exPorts[5].domain, 239);
 
-    const auto& cost = ZORVANT_SWITCHFCPORT_FCROUTERPORTCOST_ID;
-    EXPECT_EQ(errorOfChange("0/5", cost, 2000), "Only 1000 and 10,000 are the valid router port costs.");
-    change("0/5", {{cost, 1000}});
-    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_FCRROUTERPORTCOST_ID), "1000");
-    EXPECT_EQ(value("0/6", cost), "-");
+    EXPECT_EQ(change("0/5", {{"FcRouterPortCost", "2000"}}),
+              "FcRouterPortCost: Only 1000 and 10,000 are the valid router port costs.");
+    EXPECT_EQ(change("0/5", {{"FcRouterPortCost", "1000"}}), "");
+    EXPECT_EQ(value("0/5", "FCRRouterPortCost"), "1000");
+    EXPECT_EQ(value("0/6", "FcRouterPortCost"), "-");
 
-    for (const auto* bad : {&fabric, &domain}) {
-        const auto object = change("0/5", {{*bad, 240}, {nameId, "renamed"}});
-        EXPECT_NE(propertyError(*object, *bad), "");
+    const std::pair<const char*, const char*> refused[] = {
+        {"EXPortEdgeFabricID", "EXPortEdgeFabricID: Invalid Fabric ID. Enter a valid Fabric ID in the range [1-128]"},
+        {"EXPortDomainID", "EXPortDomainID: Invalid Domain ID. Enter a valid domain ID in the range [1-239]"},
+    };
+    for (const auto& [property, error] : refused) {
+        EXPECT_EQ(change("0/5", {{property, "240"}, {"PortName", "renamed"}}), error);
         EXPECT_EQ(model(5).name, "port5"); // the Set ended there
     }
     tarix::fail("isw_set_ex_cfg", -7);
-    EXPECT_EQ(textOfError(change("0/5", {{fabric, 31}})->objectError), "FC router error -7");
+    EXPECT_EQ(change("0/5", {{"EXPortEdgeFabricID", "31"}}), "object: FC router error -7");
     tarix::fail("isw_set_ex_cfg", -7);
-    EXPECT_EQ(textOfError(change("0/5", {{fabric, 30}})->objectError), ""); // has this id already: not written
+    EXPECT_EQ(change("0/5", {{"EXPortEdgeFabricID", "30"}}), ""); // has this id already: not written
 }
 
 TEST_F(FcPortChassisTest, ExPortsBelongToTheBaseSwitch)
 {
-    const auto& timeout = ZORVANT_SWITCHFCPORT_EXPORTRATOV_ID;
-    const auto& eport = ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID;
-    EXPECT_EQ(textOfError(change("1/3", {{timeout, 9000}})->objectError), "");
+    EXPECT_EQ(change("1/3", {{"EXPortRATOV", "9000"}}), "");
     session.flags = MOX_SESSION_REST;
-    EXPECT_EQ(textOfError(change("1/3", {{timeout, 8000}, {eport, 1}})->objectError),
-              "EX-Port related operations are allowed on base switch only, not on any other logical switch.");
+    EXPECT_EQ(change("1/3", {{"EXPortRATOV", "8000"}, {"IsEPortDisabled", "1"}}),
+              "object: EX-Port related operations are allowed on base switch only, not on any other logical switch.");
     EXPECT_FALSE(isSet(3, PortConfig::eportDisabled)); // comes after the refused setting
     EXPECT_EQ(tarix::model().part<tarix::RouterService>()->exPorts[3].resourceTimeout, 9000);
 }
@@ -729,8 +656,8 @@ TEST_F(FcPortChassisTest, PortsAreChangedByDocuments)
     send(start + R"("user-friendly-name": "tape", "is-enabled-state": false, "speed": 16000000000}}}})");
     EXPECT_EQ(model(3).name, "tape");
     EXPECT_TRUE(isDisabled(3));
-    EXPECT_EQ(model(3).part<tarix::PortSettings>().speedCode, 7);
-    EXPECT_NE(send(start + R"("npiv-pp-limit": 0}}}})").find("1 to 255 logins"), std::string::npos);
+    EXPECT_EQ(settings(3).speedCode, 7);
+    EXPECT_HOLDS(send(start + R"("npiv-pp-limit": 0}}}})"), "1 to 255 logins");
 
     session.flags = 0;
     send(R"(<Request opcode="SetInstance" objectCount="1">

@@ -15,61 +15,45 @@
 using namespace mox;
 using namespace mox::test;
 
-#define P(name) ZORVANT_SWITCHFCPORT_##name##_ID
-
 namespace {
 
-using Value = std::variant<int64_t, const char*>;
+constexpr char fcPort[] = "SwitchFCPort";
 
 struct Reading {
     const char* port;
-    const MOX_PropertyDesc& property;
+    const char* property;
     const char* value;
 };
 
-template <typename Fixture>
-class PropertiesTest : public FcPortTest<Fixture> {
+class PortPropertiesTest : public FcPortTest {
 protected:
-    void expectValues(std::initializer_list<Reading> readings)
-    {
-        for (const auto& [port, property, value] : readings)
-            EXPECT_EQ(this->value(port, property), value) << port << ' ' << property.name;
-    }
+    using FcPortTest::FcPortTest;
 
-    void expectChange(const char* port, std::initializer_list<Wanted> wanted)
+    void expectValues(const std::vector<Reading>& readings)
     {
-        const auto object = this->change(port, wanted);
-        EXPECT_EQ(textOfError(object->objectError), "") << wanted.begin()->descriptor.name;
-        for (const auto& one : wanted)
-            EXPECT_EQ(propertyError(*object, one.descriptor), "") << one.descriptor.name;
+        for (const auto& [port, property, expected] : readings)
+            EXPECT_EQ(value(port, property), expected) << port << ' ' << property;
     }
 
     // All ports with all properties, for any kind of session.
     std::vector<InstancePtr> allPorts()
     {
-        const auto selection = this->object(ZORVANT_SWITCHFCPORT_ID);
-        MOX_Session plain = this->session;
+        const auto selection = make(fcPort);
+        MOX_Session plain = session;
         plain.flags = 0;
         EXPECT_RESULT(MOX_AddAllProperties(&plain, selection.get()), MOX_SUCCESS, "");
-        MOX_InstanceList out = nullptr;
-        EXPECT_RESULT(
-            MOX_EnumerateSelectedInstances(&this->session, &ZORVANT_SWITCHFCPORT_ID, this->wwn, &out, selection.get()),
-            MOX_SUCCESS, "");
-        std::vector<InstancePtr> ports;
-        for (auto* port = out; port && *port; ++port)
-            ports.emplace_back(*port);
-        free(out);
-        return ports;
+        MOX_InstanceList list = nullptr;
+        EXPECT_RESULT(MOX_EnumerateSelectedInstances(&session, &ZORVANT_SWITCHFCPORT_ID, wwn, &list, selection.get()),
+                      MOX_SUCCESS, "");
+        return owned(list);
     }
 
-    void useRest() { this->session.flags = MOX_SESSION_REST; }
+    void useRest() { session.flags = MOX_SESSION_REST; }
 };
 
-using PortPropertiesTest = PropertiesTest<SwitchTest>;
-
-class BaseSwitchPortTest : public PropertiesTest<ChassisTest> {
+class BaseSwitchPortTest : public PortPropertiesTest {
 protected:
-    BaseSwitchPortTest() { enter(3); }
+    BaseSwitchPortTest() : PortPropertiesTest(tarix::Preset::Chassis) { enter(3); }
     ~BaseSwitchPortTest() override { setMySwitch(0); }
 
     void enter(int logicalSwitch)
@@ -79,94 +63,92 @@ protected:
     }
 };
 
-TEST_F(PortPropertiesTest, WhatPlainClientsRead)
+TEST_F(PortPropertiesTest, PlainClientsReadEachPortsOwnValues)
 {
     expectValues({
-        {"0/0", P(SPEED), "32000000000"},
-        {"0/0", P(PROTOCOLSPEED), "32-gfc"},
-        {"0/0", P(AUTOSENSE), "1"},
-        {"0/24", P(SPEED), "0"},
-        {"0/24", P(PROTOCOLSPEED), "auto-negotiated"},
-        {"0/0", P(MAXPROTOCOLSPEED), "32-gfc"},
-        {"0/53", P(MAXSPEED), "-"},
-        {"0/0", P(LOCATION), "0/A/0"},
-        {"0/0", P(SUPPORTEDPORTSTATES), "Online;Offline;Testing;Faulty;"},
-        {"0/0", P(BBCREDITS), "8"},
-        {"0/0", P(DESIREDBBCREDITS), "0"},
-        {"0/20", P(DESIREDBBCREDITS), "20"},
-        {"0/20", P(TXLINKROUTECOST), "500"},
-        {"0/20", P(RESTACTUALDISTANCE), "12"},
-        {"0/16", P(RESTACTUALDISTANCE), "lt 2"},
-        {"0/0", P(RESTACTUALDISTANCE), "-"},
-        {"0/24", P(ACTUALDISTANCE), "65535"},
-        {"0/3", P(PIDHEX), "0x010300"},
-        {"0/3", P(CLASSOFSERVICE), "12"},
-        {"0/20", P(CLASSOFSERVICE), "13"},
-        {"0/0", P(RATELIMITCAPABILITY), "3"},
-        {"0/0", P(HEALTHSTATE), "online"},
-        {"0/0", P(HEALTH), "healthy"},
-        {"0/0", P(PORTFPISTATE), "FPIState=0;"},
-        {"0/0", P(QSFPUNITNUMBER), "-1"},
-        {"0/9", P(OCTETRANGE), "8,9,10,11,12,13,14,15"},
-        {"0/0", P(ISPORTFECSTATE), "Active"},
-        {"0/0", P(PORTENCCMPSPEED), "-1"},
-        {"0/20", P(AUTHENTICATION), "type DHCHAP, hash SHA256, group 4"},
-        {"0/50", P(SEGMENTATION_REASON), "zone conflict"},
-        {"0/20", P(SEGMENTATION_REASON), ""},
-        {"0/0", P(SEGMENTATION_REASON), "-"},
-        {"0/51", P(DPORTCFG), "1"},
-        {"0/28", P(PORTDISABLEREASON), "None"},
-        {"0/3", P(ISSWAPPED), "0"},
-        {"0/0", P(LIGHTSTATE), "STEADY_GREEN"},
-        {"0/26", P(BOUNDADDRESSLIST), "bound-address=0x1a00;"},
-        {"0/0", P(AREALIST), "-"},
-        {"0/0", P(EXPORTEDGEFABRICID), "-"},
-        {"0/0", P(EXPORTPIDFORMAT), "3"},
+        {"0/0", "Speed", "32000000000"},
+        {"0/0", "ProtocolSpeed", "32-gfc"},
+        {"0/0", "AutoSense", "1"},
+        {"0/24", "Speed", "0"},
+        {"0/24", "ProtocolSpeed", "auto-negotiated"},
+        {"0/0", "MaxProtocolSpeed", "32-gfc"},
+        {"0/53", "MaxSpeed", "-"},
+        {"0/0", "Location", "0/A/0"},
+        {"0/0", "SupportedPortStates", "Online|Offline|Testing|Faulty"},
+        {"0/0", "BBCredits", "8"},
+        {"0/0", "DesiredBBCredits", "0"},
+        {"0/20", "DesiredBBCredits", "20"},
+        {"0/20", "TxLinkRouteCost", "500"},
+        {"0/20", "RestActualDistance", "12"},
+        {"0/16", "RestActualDistance", "lt 2"},
+        {"0/0", "RestActualDistance", "-"},
+        {"0/24", "ActualDistance", "65535"},
+        {"0/3", "PIDHEX", "0x010300"},
+        {"0/3", "ClassOfService", "12"},
+        {"0/20", "ClassOfService", "13"},
+        {"0/0", "RateLimitCapability", "3"},
+        {"0/0", "HealthState", "online"},
+        {"0/0", "Health", "healthy"},
+        {"0/0", "PortFPIState", "FPIState=0"},
+        {"0/0", "QsfpUnitNumber", "-1"},
+        {"0/9", "Octetrange", "8,9,10,11,12,13,14,15"},
+        {"0/0", "isPortFECState", "Active"},
+        {"0/0", "PortEncCmpSpeed", "-1"},
+        {"0/20", "Authentication", "type DHCHAP, hash SHA256, group 4"},
+        {"0/50", "segmentation_reason", "zone conflict"},
+        {"0/20", "segmentation_reason", ""},
+        {"0/0", "segmentation_reason", "-"},
+        {"0/51", "DPortCfg", "1"},
+        {"0/28", "portDisableReason", "None"},
+        {"0/3", "isSwapped", "0"},
+        {"0/0", "lightState", "STEADY_GREEN"},
+        {"0/26", "BoundAddressList", "bound-address=0x1a00"},
+        {"0/0", "AreaList", "-"},
+        {"0/0", "EXPortEdgeFabricID", "-"},
+        {"0/0", "EXPortPIDFormat", "3"},
         // Only for REST clients:
-        {"0/0", P(NEIGHBOR), ""},
-        {"0/0", P(BUFFERUSAGE), "-"},
-        {"0/54", P(LAGNAME), "-"},
-        {"0/0", P(PORTSCN), ""},
+        {"0/0", "Neighbor", ""},
+        {"0/0", "BufferUsage", "-"},
+        {"0/54", "lagName", "-"},
+        {"0/0", "PortScn", ""},
     });
-    const auto port = read("0/0", {&P(ISTRUNKABLE), &P(FAULTDELAY), &P(FPORTBUFFERS)});
-    EXPECT_EQ(find(*port, P(ISTRUNKABLE))->id->type, mox_ptype_uint8);
-    EXPECT_EQ(find(*port, P(FAULTDELAY))->id->type, mox_ptype_boolean);
-    EXPECT_EQ(find(*port, P(FPORTBUFFERS))->id->type, mox_ptype_boolean);
+    read(fcPort, {{"SlotPort", "0/0"}, {"IsTrunkable", ""}, {"faultDelay", ""}, {"fportbuffers", ""}});
+    EXPECT_EQ(last->find("IsTrunkable")->id->type, mox_ptype_uint8);
+    EXPECT_EQ(last->find("faultDelay")->id->type, mox_ptype_boolean);
+    EXPECT_EQ(last->find("fportbuffers")->id->type, mox_ptype_boolean);
 }
 
-TEST_F(PortPropertiesTest, WhatRestClientsRead)
+TEST_F(PortPropertiesTest, RestClientsAlsoReadNeighboursAndBuffers)
 {
     useRest();
     tarix::currentSwitch()->part<tarix::Fabric>().devices.push_back({0x010001, {0xc0, 1}, {0xc1, 1}, "guest", 0});
     tarix::addFcLag("fast", {"0/24", "0/6"});
     expectValues({
-        {"0/0", P(NEIGHBOR), "wwn=10:00:02:0a:0b:01:00:00;wwn=c0:01:00:00:00:00:00:00;"},
-        {"0/0", P(NEIGHBORNODEWWN), "20:00:02:0a:0b:01:00:00"},
-        {"0/0", P(NEIGHBORSLOTPORT), "-"},
-        {"0/20", P(NEIGHBOR), "wwn=20:14:02:0a:0b:00:02:03;"},
-        {"0/20", P(NEIGHBORSLOTPORT), "0/20"},
-        {"0/20", P(NEIGHBORPORTINDEX), "20"},
-        {"0/20", P(NEIGHBORSWITCHNAME), "edge3"},
-        {"0/50", P(NEIGHBORSWITCHNAME), ""},
-        {"0/51", P(NEIGHBORSWITCHNAME), "-"},
-        {"0/24", P(NEIGHBOR), ""},
-        {"0/24", P(NEIGHBORNODEWWN), "-"},
-        {"0/0", P(BUFFERUSAGE), "8"},
-        {"0/24", P(AVGBUFFERTXUSAGE), "-"},
-        {"0/20", P(BUFFERSNEEDED), "20"},
-        {"0/54", P(LAGNAME), "backup"},
-        {"0/6", P(LAGMEMBERLINKSTATUS), "up"},
-        {"0/24", P(LAGMEMBERLINKSTATUS), "down"},
-        {"0/0", P(PORTSCN), "f-port"},
-        {"0/50", P(PORTSCN), "segmented"},
-        {"0/0", P(LEDOMAIN), "65535"},
-        {"0/0", P(ISAPPHDRREST), "-"},
+        {"0/0", "Neighbor", "wwn=10:00:02:0a:0b:01:00:00|wwn=c0:01:00:00:00:00:00:00"},
+        {"0/0", "NeighborNodeWWN", "20:00:02:0a:0b:01:00:00"},
+        {"0/0", "NeighborSlotPort", "-"},
+        {"0/20", "Neighbor", "wwn=20:14:02:0a:0b:00:02:03"},
+        {"0/20", "NeighborSlotPort", "0/20"},
+        {"0/20", "NeighborPortIndex", "20"},
+        {"0/20", "NeighborSwitchName", "edge3"},
+        {"0/50", "NeighborSwitchName", ""},
+        {"0/51", "NeighborSwitchName", "-"},
+        {"0/24", "Neighbor", ""},
+        {"0/24", "NeighborNodeWWN", "-"},
+        {"0/0", "BufferUsage", "8"},
+        {"0/24", "AvgBufferTxUsage", "-"},
+        {"0/20", "BuffersNeeded", "20"},
+        {"0/54", "lagName", "backup"},
+        {"0/6", "lagMemberLinkStatus", "up"},
+        {"0/24", "lagMemberLinkStatus", "down"},
+        {"0/0", "PortScn", "f-port"},
+        {"0/50", "PortScn", "segmented"},
+        {"0/0", "LeDomain", "65535"},
+        {"0/0", "IsAppHdrRest", "-"},
     });
     tarix::fail("fportBufferAlloc", -1);
-    const auto port = read("0/0", {&P(BUFFERUSAGE), &P(SPEED)});
-    EXPECT_EQ(propertyError(*port, P(SLOTPORT)), "Buffer allocated for given port not available.");
-    EXPECT_EQ(valueIn(*port, P(BUFFERUSAGE)), "-");
-    EXPECT_EQ(valueIn(*port, P(SPEED)), "32000000000");
+    EXPECT_VALUES(read(fcPort, {{"SlotPort", "0/0"}, {"BufferUsage", ""}, {"Speed", ""}}), {"BufferUsage", "-"},
+                  {"Speed", "32000000000"}, {"error", "SlotPort: Buffer allocated for given port not available."});
 }
 
 TEST_F(PortPropertiesTest, PortsOfOtherKindsLackValues)
@@ -178,70 +160,69 @@ TEST_F(PortPropertiesTest, PortsOfOtherKindsLackValues)
     model(3).capabilities = {0, PortCapability::speed50.mask};
     tarix::currentSwitch()->ports.fc[4] |= PortMap::FCOE;
     expectValues({
-        {"0/1", P(ISNPIVENABLED), "-"},
-        {"0/1", P(PID), "0"},
-        {"0/1", P(ADDRESSBINDINGMODE), "-"},
-        {"0/1", P(NPIVFLOGILOGOUT), "-"},
-        {"0/20", P(MAXSPEED), "-"},
-        {"0/20", P(CONGESTIONSIGNAL), "-"},
-        {"0/20", P(BUFFERUSAGE), "-"},
-        {"0/20", P(LEDOMAIN), "-"},
-        {"0/2", P(PROTOCOLSPEED), "not-established"},
-        {"0/2", P(BBCREDITS), "65535"},
-        {"0/2", P(SUPPORTEDPORTTYPES), "E Port;"},
-        {"0/2", P(HEALTH), "not monitored"},
-        {"0/3", P(MAXSPEED), "-"},
-        {"0/3", P(ISPORTFECENABLED), "65535"},
-        {"0/3", P(ISPORTFEC10G16G), "-"},
-        {"0/3", P(CREDITRECOVERY), "-"},
-        {"0/3", P(OCTETSPEEDCOMBOREST), "-"},
-        {"0/4", P(MAXPROTOCOLSPEED), "10-gfc"},
-        {"0/4", P(AREALIST), "area=0x0400;"},
+        {"0/1", "IsNPIVEnabled", "-"},
+        {"0/1", "PID", "0"},
+        {"0/1", "AddressBindingMode", "-"},
+        {"0/1", "npivflogilogout", "-"},
+        {"0/20", "MaxSpeed", "-"},
+        {"0/20", "CongestionSignal", "-"},
+        {"0/20", "BufferUsage", "-"},
+        {"0/20", "LeDomain", "-"},
+        {"0/2", "ProtocolSpeed", "not-established"},
+        {"0/2", "BBCredits", "65535"},
+        {"0/2", "SupportedPortTypes", "E Port"},
+        {"0/2", "Health", "not monitored"},
+        {"0/3", "MaxSpeed", "-"},
+        {"0/3", "isPortFECEnabled", "65535"},
+        {"0/3", "isPortFEC10G16G", "-"},
+        {"0/3", "creditrecovery", "-"},
+        {"0/3", "OctetspeedcomboRest", "-"},
+        {"0/4", "MaxProtocolSpeed", "10-gfc"},
+        {"0/4", "AreaList", "area=0x0400"},
     });
     ASSERT_TRUE(writeFile("/etc/tarix/ag_platform.0", ""));
     model(5).configuration[PortConfig::nport.word] |= PortConfig::nport.mask;
     expectValues({
-        {"0/5", P(NPIVLOGINLIMITREST), "-"},
-        {"0/5", P(PIDHEX), "0x010500"},
-        {"0/24", P(PID), "0"},
-        {"0/5", P(NEIGHBOR), "wwn=10:00:02:0a:0b:01:00:05;"},
-        {"0/6", P(NEIGHBOR), "wwn=10:00:02:0a:0b:01:00:06;"},
+        {"0/5", "NPIVLoginLimitRest", "-"},
+        {"0/5", "PIDHEX", "0x010500"},
+        {"0/24", "PID", "0"},
+        {"0/5", "Neighbor", "wwn=10:00:02:0a:0b:01:00:05"},
+        {"0/6", "Neighbor", "wwn=10:00:02:0a:0b:01:00:06"},
     });
-    EXPECT_EQ(errorOfChange("0/5", P(ISNPIVENABLED), 0), "Not Applicable for N-ports");
-    EXPECT_EQ(errorOfChange("0/1", P(NPIVLOGINLIMIT), 9), "Not Applicable for ICL ports");
-    EXPECT_EQ(errorOfChange("0/2", P(RATELIMIT), 200), "Port Operation Invalid forlogical Eport");
+    EXPECT_EQ(change("0/5", {{"IsNPIVEnabled", "0"}}), "IsNPIVEnabled: Not Applicable for N-ports");
+    EXPECT_EQ(change("0/1", {{"NPIVLoginLimit", "9"}}), "NPIVLoginLimit: Not Applicable for ICL ports");
+    EXPECT_EQ(change("0/2", {{"RateLimit", "200"}}), "RateLimit: Port Operation Invalid forlogical Eport");
 }
 
-TEST_F(PortPropertiesTest, FailedQuestions)
+TEST_F(PortPropertiesTest, AFailedQuestionShowsNoWrongValue)
 {
     const struct {
         const char* call;
-        const MOX_PropertyDesc& property;
+        const char* property;
         const char* value;
-        const char* error;
+        const char* error = "-";
     } cases[] = {
-        {"fportGetCapBm", P(MAXSPEED), "0", "portGetCapBm failed"},
-        {"fportGetCfgBm", P(ISLMODEENABLE), "0", "portGetCfgBm failed"},
-        {"fportLxDistance", P(ESTIMATEDDISTANCE), "65535", ""},
-        {"fportBufferAlloc", P(FRAMESIZE), "4294967295", ""},
-        {"fportEncCompStatus", P(PORTCOMPRESSION), "-7", ""},
-        {"fportEncCompStatus", P(PORTCFGENCRYPT), "-", ""}, // "false", sent back, would turn it off
-        {"fportGetCfgBm", P(ISTRUNKABLEV2), "-", ""},
-        {"fportGetCfgBm", P(PORTTYPESTR), "-", ""},
-        {"fportPersistentlyDisabled", P(ISPERSISTENTLYDISABLED), "-", ""},
-        {"portQos_state", P(ISQOSENABLED), "-", ""},
-        {"fportGetNpivLimit", P(NPIVLOGINLIMIT), "-", ""},
-        {"fportGetBaudrate", P(PROTOCOLSPEED), "-", ""},
-        {"getSamData", P(HEALTHSTATE), "Unmonitored", ""},
-        {"getString", P(HEALTH), "unknown", ""},
-        {"authProtocolType", P(AUTHENTICATION), "error", ""},
-        {"fportAddressShow", P(BOUNDADDRESSLIST), "", "The address of the port is not available."},
+        {"fportGetCapBm", "MaxSpeed", "0", "MaxSpeed: portGetCapBm failed"},
+        {"fportGetCfgBm", "ISLModeEnable", "0", "ISLModeEnable: portGetCfgBm failed"},
+        {"fportLxDistance", "EstimatedDistance", "65535"},
+        {"fportBufferAlloc", "FrameSize", "4294967295"},
+        {"fportEncCompStatus", "PortCompression", "-7"},
+        {"fportEncCompStatus", "PortCfgEncrypt", "-"}, // "false", sent back, would turn it off
+        {"fportGetCfgBm", "IsTrunkableV2", "-"},
+        {"fportGetCfgBm", "PortTypeStr", "-"},
+        {"fportPersistentlyDisabled", "IsPersistentlyDisabled", "-"},
+        {"portQos_state", "isQOSEnabled", "-"},
+        {"fportGetNpivLimit", "NPIVLoginLimit", "-"},
+        {"fportGetBaudrate", "ProtocolSpeed", "-"},
+        {"getSamData", "HealthState", "Unmonitored"},
+        {"getString", "Health", "unknown"},
+        {"authProtocolType", "Authentication", "error"},
+        {"fportAddressShow", "BoundAddressList", "",
+         "BoundAddressList: The address of the port is not available. (warning)"},
     };
     for (const auto& [call, property, value, error] : cases) {
         tarix::fail(call, -7);
-        const auto port = read("0/0", {&property});
-        EXPECT_EQ(valueIn(*port, property), value) << call;
-        EXPECT_EQ(propertyError(*port, property), error) << call;
+        EXPECT_VALUES(read(fcPort, {{"SlotPort", "0/0"}, {property, ""}}), {property, value}, {"error", error}) << call;
     }
 }
 
@@ -249,92 +230,90 @@ TEST_F(PortPropertiesTest, FailedQuestions)
 TEST_F(PortPropertiesTest, ChangesAreReadBack)
 {
     const struct {
-        const MOX_PropertyDesc& property;
-        Value wanted;
-        const MOX_PropertyDesc& alike = property; // another property that shows the same value
+        const char* property;
+        const char* wanted;
+        const char* alike = property; // another property that shows the same value
         const char* port = "0/5";
     } cases[] = {
-        {P(SPEED), 8'000'000'000},
-        {P(PROTOCOLSPEED), "16-gfc"},
-        {P(EPORTDISABLE), 1, P(ISEPORTDISABLED)},
-        {P(ISLMODEENABLE), 1, P(ISLMODEENABLEV2)},
-        {P(ISLMODEENABLEV2), 1},
-        {P(TRUNK_ENABLED), 0, P(ISTRUNKABLE)},
-        {P(ISTRUNKABLE), 0, P(ISTRUNKABLEV2)},
-        {P(ISTRUNKABLEV2), 0},
-        {P(ISCREDITSHARINGENABLED), 1},
-        {P(BBCREDITSENABLED), 1},
-        {P(LINKDISTANCE), 3},
-        {P(PORTADDRESS), 0x1018000},
-        {P(ISNPIVENABLED), 0, P(ISNPIVENABLEDV2)},
-        {P(ISNPIVENABLEDV2), 0},
-        {P(NPIVLOGINLIMIT), 20, P(NPIVLOGINLIMITREST)},
-        {P(NPIVLOGINLIMITREST), 255},
-        {P(RATELIMIT), 3000, P(RATELIMITREST)},
-        {P(RATELIMITREST), 16000},
-        {P(ISQOSENABLED), 0, P(ISQOSENABLEDV2)},
-        {P(ISQOSENABLEDV2), 0},
-        {P(CSCTLENABLEDREST), 1, P(CSCTLENABLED)},
-        {P(CSCTLENABLEDRESTV2), 1},
-        {P(CSCTLENABLED), 1},
-        {P(PORTAUTODISABLE), 1, P(PORTAUTODISABLEV2)},
-        {P(PORTAUTODISABLEV2), 1},
-        {P(PADEVENT), 21},
-        {P(PORTPELKDISABLEREASON), 40},
-        {P(PORTPELKPERSISTENTDISABLEREASON), 41},
-        {P(PORTDISABLEREASON), "sixteen letters.", P(PORTDISABLEREASON), "0/28"},
-        {P(EPORTCREDITS), 12},
-        {P(PORTBEACON), 1},
-        {P(DPORTCFG), 1, P(DPORTCFGV2)},
-        {P(DPORTCFGV2), 1},
-        {P(OCTETSPEEDCOMBO), 2},
-        {P(OCTETSPEEDCOMBOREST), 3},
-        {P(OCTETSPEEDCOMBORESTSTR), "2g-4g-8g-10g-mode"},
-        {P(PORTCFGENCRYPT), 1, P(PORTENCRYPTIONACTIVE), "0/20"},
-        {P(PORTCFGENCRYPTV2), 1, P(PORTENCRYPTIONACTIVEV2), "0/20"},
-        {P(PORTCFGCOMPRESS), 1, P(PORTCFGCOMPRESSACTIVEV2), "0/20"},
-        {P(PORTCFGCOMPRESSV2), 1},
-        {P(ISMIRRORPORTREST), 1, P(ISMIRRORPORT)},
-        {P(ISMIRRORPORTRESTV2), 1},
-        {P(ISMIRRORPORT), 1},
-        {P(ISAPPHDRREST), 1, P(ISAPPHDRREST), "0/53"},
-        {P(ISPORTTTSENABLED), 1, P(ISPORTFECVIATTS)},
-        {P(ISPORTNONDFEENABLED), 1},
-        {P(ISPORTFEC10G16G), 0, P(ISPORTFECENABLED)},
-        {P(ISPORTFEC10G16GV2), 0, P(FECENFORCED)},
-        {P(FILLWORD), 3},
-        {P(PORTPEERBEACON), 1, P(PORTPEERBEACONREST)},
-        {P(PORTPEERBEACONREST), 1},
-        {P(PORTTDZ), 1, P(PORTTDZV2)},
-        {P(PORTTDZV2), 1},
-        {P(ISSIMPORT), 1, P(ISSIMPORTV2)},
-        {P(ISSIMPORTV2), 1},
-        {P(FPORTBUFFERS), 16, P(RESVBBCREDITS)},
-        {P(CLEANADDRESS), 1},
-        {P(CONGESTIONSIGNAL), 0},
-        {P(FAULTDELAY), 1, P(FAULTDELAYV2)},
-        {P(FAULTDELAYV2), 1},
-        {P(CREDITRECOVERY), 0, P(CREDITRECOVERYENFORCED)},
-        {P(CREDITRECOVERYV2), 0},
-        {P(RSCNDISABLED), 1, P(RSCNDISABLEDV2)},
-        {P(RSCNDISABLEDV2), 1},
-        {P(LOSTOVMODE), 1},
-        {P(LOSTOVMODESTR), "enabled-all"},
-        {P(APPLICATIONSERVERACCESS), "no-access"},
-        {P(ENHANCEDFABRICCONFIGURATIONSERVERACCESS), "read-only"},
-        {P(FABRICCONFIGURATIONSERVERACCESS), "write-only"},
-        {P(FABRICDEVICEMANAGEMENTINTERFACEACCESS), "read-only"},
-        {P(FABRICZONESERVERACCESS), "read-only"},
-        {P(UNZONEDNAMESERVERACCESS), "no-access"},
+        {"Speed", "8000000000"},
+        {"ProtocolSpeed", "16-gfc"},
+        {"EportDisable", "1", "IsEPortDisabled"},
+        {"ISLModeEnable", "1", "ISLModeEnableV2"},
+        {"ISLModeEnableV2", "1"},
+        {"TRUNK_ENABLED", "0", "IsTrunkable"},
+        {"IsTrunkable", "0", "IsTrunkableV2"},
+        {"IsTrunkableV2", "0"},
+        {"IsCreditSharingEnabled", "1"},
+        {"BBCreditsEnabled", "1"},
+        {"LinkDistance", "3"},
+        {"PortAddress", "16875520" /* 0x1018000 */},
+        {"IsNPIVEnabled", "0", "IsNPIVEnabledV2"},
+        {"IsNPIVEnabledV2", "0"},
+        {"NPIVLoginLimit", "20", "NPIVLoginLimitRest"},
+        {"NPIVLoginLimitRest", "255"},
+        {"RateLimit", "3000", "RateLimitRest"},
+        {"RateLimitRest", "16000"},
+        {"isQOSEnabled", "0", "isQOSEnabledV2"},
+        {"isQOSEnabledV2", "0"},
+        {"CSCTLEnabledRest", "1", "CSCTLEnabled"},
+        {"CSCTLEnabledRestV2", "1"},
+        {"CSCTLEnabled", "1"},
+        {"portAutoDisable", "1", "portAutoDisableV2"},
+        {"portAutoDisableV2", "1"},
+        {"padEvent", "21"},
+        {"portPELKDisableReason", "40"},
+        {"portPELKpersistentDisableReason", "41"},
+        {"portDisableReason", "sixteen letters.", "portDisableReason", "0/28"},
+        {"EportCredits", "12"},
+        {"PortBeacon", "1"},
+        {"DPortCfg", "1", "DPortCfgV2"},
+        {"DPortCfgV2", "1"},
+        {"Octetspeedcombo", "2"},
+        {"OctetspeedcomboRest", "3"},
+        {"OctetspeedcomboRestStr", "2g-4g-8g-10g-mode"},
+        {"PortCfgEncrypt", "1", "PortEncryptionActive", "0/20"},
+        {"PortCfgEncryptV2", "1", "PortEncryptionActiveV2", "0/20"},
+        {"PortCfgCompress", "1", "PortCfgCompressActiveV2", "0/20"},
+        {"PortCfgCompressV2", "1"},
+        {"IsMirrorPortRest", "1", "IsMirrorPort"},
+        {"IsMirrorPortRestv2", "1"},
+        {"IsMirrorPort", "1"},
+        {"IsAppHdrRest", "1", "IsAppHdrRest", "0/53"},
+        {"isPortTTSEnabled", "1", "isPortFECviaTTS"},
+        {"isPortNonDFEEnabled", "1"},
+        {"isPortFEC10G16G", "0", "isPortFECEnabled"},
+        {"isPortFEC10G16GV2", "0", "fecenforced"},
+        {"FillWord", "3"},
+        {"PortPeerBeacon", "1", "PortPeerBeaconRest"},
+        {"PortPeerBeaconRest", "1"},
+        {"portTdz", "1", "portTdzV2"},
+        {"portTdzV2", "1"},
+        {"isSimPort", "1", "isSimPortV2"},
+        {"isSimPortV2", "1"},
+        {"fportbuffers", "16", "ResvBBCredits"},
+        {"CleanAddress", "1"},
+        {"CongestionSignal", "0"},
+        {"faultDelay", "1", "faultDelayV2"},
+        {"faultDelayV2", "1"},
+        {"creditrecovery", "0", "creditrecoveryenforced"},
+        {"CreditRecoveryV2", "0"},
+        {"rscndisabled", "1", "rscnDisabledV2"},
+        {"rscnDisabledV2", "1"},
+        {"lostovmode", "1"},
+        {"lostovmodestr", "enabled-all"},
+        {"ApplicationServerAccess", "no-access"},
+        {"EnhancedFabricConfigurationServerAccess", "read-only"},
+        {"FabricConfigurationServerAccess", "write-only"},
+        {"FabricDeviceManagementInterfaceAccess", "read-only"},
+        {"FabricZoneServerAccess", "read-only"},
+        {"UnzonedNameServerAccess", "no-access"},
     };
     for (const auto& [property, wanted, alike, port] : cases) {
         tarix::reset();
-        const auto* number = std::get_if<int64_t>(&wanted);
-        const std::string expected = number ? std::to_string(*number) : std::get<const char*>(wanted);
-        EXPECT_NE(value(port, property), expected) << property.name;
-        expectChange(port, {{property, wanted}});
-        EXPECT_EQ(value(port, property), expected) << property.name;
-        EXPECT_EQ(value(port, alike), expected) << alike.name;
+        EXPECT_NE(value(port, property), wanted) << property;
+        EXPECT_EQ(change(port, {{property, wanted}}), "");
+        EXPECT_EQ(value(port, property), wanted) << property;
+        EXPECT_EQ(value(port, alike), wanted) << alike;
     }
 }
 
@@ -346,203 +325,200 @@ TEST_F(PortPropertiesTest, EveryWritablePropertyHasARule)
         const auto& descriptor = *known->id;
         if (descriptor.isKey || descriptor.access == MOX_READ)
             continue;
-        const auto request = port("0/30");
-        property(&session, *request, descriptor);
-        MOX_SetInstance(&session, request.get(), wwn);
-        EXPECT_NE(propertyError(*request, descriptor), "Operation not supported") << descriptor.name;
+        EXPECT_LACKS(change("0/30", {{descriptor.name, ""}}), "Operation not supported");
     }
 }
 
-TEST_F(PortPropertiesTest, ChangesThatGoTogether)
+TEST_F(PortPropertiesTest, SettingsOfOneRequestAreAllStored)
 {
-    expectChange("0/20",
-                 {{P(LINKDISTANCE), 6}, {P(ESTIMATEDDISTANCE), 50}, {P(VCXLTLINKINIT), 1}, {P(FRAMESIZE), 1024}});
-    expectChange("0/16", {{P(LINKDISTANCE), 6}, {P(CONFIGUREDDESIREDBBCREDITS), 400}});
-    expectChange("0/5",
-                 {{P(BBCREDITSENABLED), 1}, {P(RESVBBCREDITS), 24}, {P(OCTETSPEEDCOMBOREST), 2}, {P(ISQOSENABLED), 0}});
+    EXPECT_EQ(
+        change("0/20",
+               {{"LinkDistance", "6"}, {"EstimatedDistance", "50"}, {"vcXltLinkInit", "1"}, {"FrameSize", "1024"}}),
+        "");
+    EXPECT_EQ(change("0/16", {{"LinkDistance", "6"}, {"configuredDesiredBBCredits", "400"}}), "");
+    EXPECT_EQ(
+        change(
+            "0/5",
+            {{"BBCreditsEnabled", "1"}, {"ResvBBCredits", "24"}, {"OctetspeedcomboRest", "2"}, {"isQOSEnabled", "0"}}),
+        "");
     expectValues({
-        {"0/20", P(ISLONGDISTANCECAPABLE), "7"},
-        {"0/20", P(ISLONGDISTANCECAPABLESTRING), "ls"},
-        {"0/20", P(ESTIMATEDDISTANCE), "50"},
-        {"0/20", P(VCXLTLINKINITV2), "1"},
-        {"0/20", P(FRAMESIZE), "1024"},
-        {"0/20", P(RECOMMENDEDBUFFERS), "806"},
-        {"0/16", P(CONFIGUREDDESIREDBBCREDITS), "400"},
-        {"0/16", P(RESTACTUALDISTANCE), "-"},
-        {"0/5", P(RESVBBCREDITS), "24"},
-        {"0/2", P(MAXSPEED), "10000000000"},
+        {"0/20", "IsLongDistanceCapable", "7"},
+        {"0/20", "IsLongDistanceCapableString", "ls"},
+        {"0/20", "EstimatedDistance", "50"},
+        {"0/20", "vcXltLinkInitV2", "1"},
+        {"0/20", "FrameSize", "1024"},
+        {"0/20", "RecommendedBuffers", "806"},
+        {"0/16", "configuredDesiredBBCredits", "400"},
+        {"0/16", "RestActualDistance", "-"},
+        {"0/5", "ResvBBCredits", "24"},
+        {"0/2", "MaxSpeed", "10000000000"},
     });
-    expectChange("0/5", {{P(QOSCONFIG), 1}});
-    expectChange("0/20", {{P(ISPORTCFGDEFAULT), 1}});
-    expectValues({{"0/5", P(ISQOSENABLED), "1"}, {"0/20", P(ISLONGDISTANCECAPABLESTRING), "disabled"}});
+    EXPECT_EQ(change("0/5", {{"qosConfig", "1"}}), "");
+    EXPECT_EQ(change("0/20", {{"isPortCfgDefault", "1"}}), "");
+    expectValues({{"0/5", "isQOSEnabled", "1"}, {"0/20", "IsLongDistanceCapableString", "disabled"}});
 }
 
-TEST_F(PortPropertiesTest, RefusalsLeaveTheRestOfTheRequestAlone)
+TEST_F(PortPropertiesTest, EachRefusalHasItsReasonAndLeavesTheRestAlone)
 {
-    constexpr const char* range = "Invalid range as input";
-    constexpr const char* byPlatform = "The value is not valid";
+    constexpr char range[] = "Invalid range as input", byPlatform[] = "The value is not valid";
     const struct {
-        const MOX_PropertyDesc& property;
-        Value wanted;
+        std::string property;
+        const char* wanted;
         const char* error;
     } cases[] = {
-        {P(ISTRUNKABLE), 2, "invalid parameter"},
-        {P(PORTADDRESS), 0x2000020, "Invalid range."},
-        {P(PORTADDRESS), 0x1000300, "The address is taken. The area 0x0300 is assigned to port 3"},
-        {P(NPIVLOGINLIMIT), 256, "A port takes 1 to 255 logins"},
-        {P(RATELIMITREST), 1234, "Invalid speed as input"},
-        {P(RATELIMIT), 1234, byPlatform},
-        {P(CSCTLENABLEDREST), 2, range},
-        {P(ISMIRRORPORTREST), 2, range},
-        {P(ISPORTNONDFEENABLED), 2, range},
-        {P(ISPORTFEC10G16G), -1, range},
-        {P(CREDITRECOVERY), 2, range},
-        {P(PADEVENT), 32, byPlatform},
-        {P(OCTETSPEEDCOMBOREST), 0, byPlatform},
-        {P(LOSTOVMODESTR), "Enabled-All", byPlatform},
-        {P(FABRICZONESERVERACCESS), "all", byPlatform},
-        {P(ISAPPHDRREST), 1, "This port cannot add application headers"},
+        {"IsTrunkable", "2", "invalid parameter"},
+        {"PortAddress", "33554464" /* 0x2000020 */, "Invalid range."},
+        {"PortAddress", "16777984" /* 0x1000300 */, "The address is taken. The area 0x0300 is assigned to port 3"},
+        {"NPIVLoginLimit", "256", "A port takes 1 to 255 logins"},
+        {"RateLimitRest", "1234", "Invalid speed as input"},
+        {"RateLimit", "1234", byPlatform},
+        {"CSCTLEnabledRest", "2", range},
+        {"IsMirrorPortRest", "2", range},
+        {"isPortNonDFEEnabled", "2", range},
+        {"isPortFEC10G16G", "-1", range},
+        {"creditrecovery", "2", range},
+        {"padEvent", "32", byPlatform},
+        {"OctetspeedcomboRest", "0", byPlatform},
+        {"lostovmodestr", "Enabled-All", byPlatform},
+        {"FabricZoneServerAccess", "all", byPlatform},
+        {"IsAppHdrRest", "1", "This port cannot add application headers"},
     };
     for (const auto& [property, wanted, error] : cases) {
         tarix::reset();
-        EXPECT_EQ(propertyError(*change("0/5", {{property, wanted}, {P(CLEANADDRESS), 1}}), property), error)
-            << property.name;
-        EXPECT_EQ(value("0/5", P(CLEANADDRESS)), "1") << property.name;
+        EXPECT_EQ(change("0/5", {{property, wanted}, {"CleanAddress", "1"}}), property + ": " + error);
+        EXPECT_EQ(value("0/5", "CleanAddress"), "1") << property;
     }
     tarix::fail("portCfgSetNPIVPort", -16);
-    EXPECT_NE(propertyError(*change("0/5", {{P(ISNPIVENABLED), 0}, {P(CREDITRECOVERY), 0}}), P(ISNPIVENABLED)), "");
-    EXPECT_EQ(value("0/5", P(CREDITRECOVERY)), "0");
+    EXPECT_NE(change("0/5", {{"IsNPIVEnabled", "0"}, {"creditrecovery", "0"}}), "");
+    EXPECT_EQ(value("0/5", "creditrecovery"), "0");
 
-    expectChange("0/16", {{P(PORTPEERBEACON), 1}});
-    EXPECT_EQ(errorOfChange("0/17", P(PORTBEACON), 1), "The peer beacon of port 16 is on");
+    EXPECT_EQ(change("0/16", {{"PortPeerBeacon", "1"}}), "");
+    EXPECT_EQ(change("0/17", {{"PortBeacon", "1"}}), "PortBeacon: The peer beacon of port 16 is on");
 }
 
 TEST_F(PortPropertiesTest, OnlyARefusedReasonEndsTheSet)
 {
-    expectChange("0/6", {{P(PORTPELKDISABLEREASON), 40}});
+    EXPECT_EQ(change("0/6", {{"portPELKDisableReason", "40"}}), "");
     const struct {
         const char* port;
         const char* reason;
         std::string error;
     } cases[] = {
-        {"0/5", "spare", "port not disabled."},
-        {"0/6", "spare", "system defined disable reason cannot be changed."},
-        {"0/28", "seventeen letters", "invalid length for disable reason."},
+        {"0/5", "spare", "portDisableReason: port not disabled."},
+        {"0/6", "spare", "portDisableReason: system defined disable reason cannot be changed."},
+        {"0/28", "seventeen letters", "portDisableReason: invalid length for disable reason."},
         {"0/28", "spare", ""},
     };
     for (const auto& [port, reason, error] : cases) {
-        const auto object = change(port, {{P(FILLWORD), 2}, {P(PORTDISABLEREASON), reason}});
-        EXPECT_EQ(propertyError(*object, P(PORTDISABLEREASON)), error);
-        EXPECT_EQ(value(port, P(FILLWORD)), error.empty() ? "2" : "0");
+        EXPECT_EQ(change(port, {{"FillWord", "2"}, {"portDisableReason", reason}}), error);
+        EXPECT_EQ(value(port, "FillWord"), error.empty() ? "2" : "0");
     }
-    expectChange("0/8", {{P(REQUESTEDSTATE), 6}, {P(PORTDISABLEREASON), "Nonessential"}}); // begins like "None"
-    EXPECT_EQ(value("0/8", P(PORTDISABLEREASON)), "Nonessential");
+    EXPECT_EQ(change("0/8", {{"RequestedState", "6"}, {"portDisableReason", "Nonessential"}}),
+              ""); // begins like "None"
+    EXPECT_EQ(value("0/8", "portDisableReason"), "Nonessential");
 }
 
 TEST_F(PortPropertiesTest, ChangesHaveConsequences)
 {
-    const auto& state = P(OPERATIONALSTATUSSTR);
-    expectChange("0/20", {{P(ISEPORTDISABLED), 1}});
-    expectChange("0/16", {{P(REQUESTEDSTATE), 6}});
-    expectValues({{"0/20", state, "offline"}, {"0/16", P(TRUNKED), "0"}, {"0/17", P(TRUNKMASTER), "17"}});
-    expectChange("0/20", {{P(EPORTDISABLE), 0}});
-    expectChange("0/16", {{P(REQUESTEDSTATE), 2}});
-    expectValues({{"0/20", state, "online"}, {"0/16", P(TRUNKMASTER), "17"}});
-    expectChange("0/17", {{P(ISTRUNKABLE), 0}});
-    expectValues({{"0/17", state, "online"}, {"0/17", P(TRUNKED), "0"}, {"0/16", P(TRUNKMASTER), "16"}});
+    EXPECT_EQ(change("0/20", {{"IsEPortDisabled", "1"}}), "");
+    EXPECT_EQ(change("0/16", {{"RequestedState", "6"}}), "");
+    expectValues(
+        {{"0/20", "OperationalStatusStr", "offline"}, {"0/16", "Trunked", "0"}, {"0/17", "TrunkMaster", "17"}});
+    EXPECT_EQ(change("0/20", {{"EportDisable", "0"}}), "");
+    EXPECT_EQ(change("0/16", {{"RequestedState", "2"}}), "");
+    expectValues({{"0/20", "OperationalStatusStr", "online"}, {"0/16", "TrunkMaster", "17"}});
+    EXPECT_EQ(change("0/17", {{"IsTrunkable", "0"}}), "");
+    expectValues({{"0/17", "OperationalStatusStr", "online"}, {"0/17", "Trunked", "0"}, {"0/16", "TrunkMaster", "16"}});
 
-    expectChange("0/1", {{P(ISNPIVENABLED), 1}});
+    EXPECT_EQ(change("0/1", {{"IsNPIVEnabled", "1"}}), "");
     EXPECT_EQ(record(1).transitions, 0u);
-    expectChange("0/1", {{P(ISNPIVENABLED), 0}});
+    EXPECT_EQ(change("0/1", {{"IsNPIVEnabled", "0"}}), "");
     EXPECT_EQ(record(1).transitions, 2u);
 
     tarix::currentSwitch()->part<tarix::Ficon>().managed = true;
-    expectChange("0/2", {{P(PORTPELKDISABLEREASON), 40}});
-    expectChange("0/20", {{P(PORTCFGCOMPRESS), 1}, {P(PORTDECOM), 1}});
+    EXPECT_EQ(change("0/2", {{"portPELKDisableReason", "40"}}), "");
+    EXPECT_EQ(change("0/20", {{"PortCfgCompress", "1"}, {"PortDecom", "1"}}), "");
     EXPECT_EQ(tarix::journal(tarix::Event::Sent),
-              (std::vector<std::string>{"ficu notice 1 2 40 2", "flow filters 20 on", "ficu notice 2 1 -1 20"}));
-    EXPECT_EQ(value("0/20", P(ISPERSISTENTLYDISABLED)), "1");
+              (Texts{"ficu notice 1 2 40 2", "flow filters 20 on", "ficu notice 2 1 -1 20"}));
+    EXPECT_EQ(value("0/20", "IsPersistentlyDisabled"), "1");
 }
 
-TEST_F(PortPropertiesTest, PortsWithSeveralAreas)
+TEST_F(PortPropertiesTest, APortWithSeveralAreasShowsAllItsAddresses)
 {
     auto& addressing = tarix::model().part<tarix::AreaAddressing>();
     addressing.isDynamic = true;
-    expectChange("0/5", {{P(PORTADDRESS), 0x1018000}});
+    EXPECT_EQ(change("0/5", {{"PortAddress", "16875520" /* 0x1018000 */}}), "");
     expectValues({
-        {"0/5", P(BOUNDADDRESSLIST),
-         "bound-address=0x8000;bound-address=0x8040;bound-address=0x8080;bound-address=0x80c0;"},
-        {"0/5", P(USERBOUNDENABLED), "1"},
-        {"0/6", P(USERBOUNDENABLED), "0"},
+        {"0/5", "BoundAddressList",
+         "bound-address=0x8000|bound-address=0x8040|bound-address=0x8080|bound-address=0x80c0"},
+        {"0/5", "UserBoundEnabled", "1"},
+        {"0/6", "UserBoundEnabled", "0"},
     });
     addressing.has8Bits = true;
-    expectValues({{"0/5", P(BOUNDADDRESSLIST), "bound-address=0x8000;"}, {"0/5", P(ADDRESSBINDINGMODE), "8-bit"}});
+    expectValues({{"0/5", "BoundAddressList", "bound-address=0x8000"}, {"0/5", "AddressBindingMode", "8-bit"}});
 
     tarix::fail("fportGetBaseAreaPidCount", -22);
-    const auto port = read("0/5", {&P(BOUNDADDRESSLIST), &P(LOCATION)});
-    EXPECT_EQ(propertyError(*port, P(BOUNDADDRESSLIST)), "Internal error, please try after sometime");
-    EXPECT_EQ(valueIn(*port, P(LOCATION)), "");
+    EXPECT_VALUES(read(fcPort, {{"SlotPort", "0/5"}, {"BoundAddressList", ""}, {"Location", ""}}), {"Location", ""},
+                  {"error", "BoundAddressList: Internal error, please try after sometime"});
 }
 
 // The first call for each table fails. A second one would succeed, and show in the last row.
 TEST_F(PortPropertiesTest, TablesOfTheSwitchAreFetchedOnce)
 {
     model(63).part<tarix::PortSettings>().latency = 2;
-    EXPECT_EQ(value("0/63", P(PORTFPISTATE)), "FPIState=2;");
+    EXPECT_EQ(value("0/63", "PortFPIState"), "FPIState=2");
     for (const char* call : {"getSamData", "hwMsGetHwHealthData", "md_get_ports_latency"})
         tarix::fail(call, -7);
-    const auto ports = allPorts();
-    EXPECT_EQ(valueIn(*ports.at(63), P(HEALTHSTATE)), "Unmonitored");
-    EXPECT_EQ(valueIn(*ports.at(63), P(HEALTH)), "Monitoring error -7");
-    EXPECT_EQ(valueIn(*ports.at(63), P(PORTFPISTATE)), "FPIState=0;");
+    EXPECT_VALUES(shown(*allPorts().at(63)), {"HealthState", "Unmonitored"}, {"Health", "Monitoring error -7"},
+                  {"PortFPIState", "FPIState=0"});
 }
 
-TEST_F(BaseSwitchPortTest, MembersOfAnFPortTrunk)
+TEST_F(BaseSwitchPortTest, AMemberOfAnFPortTrunkShowsNoMaster)
 {
     enter(1);
-    expectValues({{"1/29", P(TRUNKMASTER), "65535"}, {"1/29", P(TRUNKED), "0"}});
-    EXPECT_EQ(propertyError(*read("1/29", {&P(TRUNKMASTER)}), P(TRUNKMASTER)), "");
+    expectValues({{"1/29", "TrunkMaster", "65535"}, {"1/29", "Trunked", "0"}});
 }
 
 TEST_F(BaseSwitchPortTest, ExPortsTellOfTheirFabrics)
 {
     useRest();
     expectValues({
-        {"2/20", P(PORTTYPESTR), "ex-port"},
-        {"2/20", P(EXPORTEDGEFABRICID), "50"},
-        {"2/24", P(NEIGHBORFABRICNAME), "fabric60"},
-        {"2/20", P(DESTFABPRINCIPALWWN), "10:00:02:0a:0b:00:03:32"},
-        {"2/20", P(NBRSWITCHIPV4), "198.51.100.50"},
-        {"2/20", P(NBRSWITCHIPV6), "2001:db8::32"},
-        {"2/20", P(NEIGHBORSWITCHNAME), "edge50"},
-        {"2/20", P(NEIGHBORPORTINDEX), "68"},
-        {"2/20", P(NEIGHBOR), "wwn=20:44:02:0a:0b:00:03:32;"},
-        {"2/20", P(EXPORTPIDFORMAT), "1"},
-        {"2/20", P(SEGMENTATION_REASON), "-"},
+        {"2/20", "PortTypeStr", "ex-port"},
+        {"2/20", "EXPortEdgeFabricID", "50"},
+        {"2/24", "NeighborFabricName", "fabric60"},
+        {"2/20", "DestFabPrincipalWwn", "10:00:02:0a:0b:00:03:32"},
+        {"2/20", "NbrSwitchIpV4", "198.51.100.50"},
+        {"2/20", "NbrSwitchIpV6", "2001:db8::32"},
+        {"2/20", "NeighborSwitchName", "edge50"},
+        {"2/20", "NeighborPortIndex", "68"},
+        {"2/20", "Neighbor", "wwn=20:44:02:0a:0b:00:03:32"},
+        {"2/20", "EXPortPIDFormat", "1"},
+        {"2/20", "segmentation_reason", "-"},
     });
-    expectChange("2/20", {{P(EXPORTEDGEDOMAINID), 161},
-                          {P(EXPORTRATOV), 9000},
-                          {P(EXPORTEDTOV), 1500},
-                          {P(EXPORTPIDFORMAT), 0x800},
-                          {P(EXPORTINTEROPMODE), 2},
-                          {P(EXPORTNEGOTIATEFABRICPARAM), 0},
-                          {P(FCROUTERPORTCOST), 10'000}});
+    EXPECT_EQ(change("2/20", {{"EXPortEdgeDomainID", "161"},
+                              {"EXPortRATOV", "9000"},
+                              {"EXPortEDTOV", "1500"},
+                              {"EXPortPIDFormat", "2048"},
+                              {"EXPortInteropmode", "2"},
+                              {"EXPortNegotiateFabricParam", "0"},
+                              {"FcRouterPortCost", "10000"}}),
+              "");
     expectValues({
-        {"2/20", P(EXPORTEDGEDOMAINID), "161"},
-        {"2/20", P(EXPORTRATOV), "9000"},
-        {"2/20", P(EXPORTEDTOV), "1500"},
-        {"2/20", P(EXPORTPIDFORMAT), "2"},
-        {"2/20", P(EXPORTINTEROPMODE), "2"},
-        {"2/20", P(EXPORTNEGOTIATEFABRICPARAM), "0"},
-        {"2/20", P(FCRROUTERPORTCOST), "10000"},
-        {"2/20", P(EXPORTFABRICID), "50"},
+        {"2/20", "EXPortEdgeDomainID", "161"},
+        {"2/20", "EXPortRATOV", "9000"},
+        {"2/20", "EXPortEDTOV", "1500"},
+        {"2/20", "EXPortPIDFormat", "2"},
+        {"2/20", "EXPortInteropmode", "2"},
+        {"2/20", "EXPortNegotiateFabricParam", "0"},
+        {"2/20", "FCRRouterPortCost", "10000"},
+        {"2/20", "EXPortFabricID", "50"},
     });
-    expectChange("2/20", {{P(EXPORTPIDFORMAT), 1}}); // as a Get shows it
-    expectValues({{"2/20", P(EXPORTPIDFORMAT), "1"}});
+    EXPECT_EQ(change("2/20", {{"EXPortPIDFormat", "1"}}), ""); // as a Get shows it
+    expectValues({{"2/20", "EXPortPIDFormat", "1"}});
 
     tarix::fail("isw_get_ex_cfg", -7); // not called by an enumeration, which reads the whole table
-    EXPECT_EQ(valueIn(*allPorts().at(8), P(EXPORTEDGEFABRICID)), "60");
-    EXPECT_EQ(propertyError(*read("2/20", {&P(EXPORTRATOV)}), P(EXPORTRATOV)), "FC router error -7");
+    EXPECT_EQ(shown(*allPorts().at(8))["EXPortEdgeFabricID"], "60");
+    EXPECT_EQ(value("2/20", "EXPortRATOV"), "object: FC router error -7; EXPortRATOV: FC router error -7");
 }
 
 TEST_F(BaseSwitchPortTest, EveryPropertyHasAValueOnSomePort)
@@ -552,9 +528,9 @@ TEST_F(BaseSwitchPortTest, EveryPropertyHasAValueOnSomePort)
     std::set<std::string> withValue;
     const auto look = [&] {
         for (const auto& port : allPorts()) {
+            EXPECT_EQ(errorsOf(*port), "");
             for (const auto& property : port->properties) {
                 all.insert(property->id->name);
-                EXPECT_EQ(port->errorOf(property.get()), nullptr) << property->id->name;
                 if (!property->unsupported)
                     withValue.insert(property->id->name);
             }
@@ -569,7 +545,7 @@ TEST_F(BaseSwitchPortTest, EveryPropertyHasAValueOnSomePort)
     EXPECT_EQ(all, std::set<std::string>{});
 }
 
-TEST(SegmentationTexts, ReasonsAndTheirDetails)
+TEST(SegmentationTexts, EachReasonIsFollowedByItsDetail)
 {
     const struct {
         uint32_t reason;

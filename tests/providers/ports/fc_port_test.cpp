@@ -1,6 +1,4 @@
 #include <mox/agents.h>
-#include <mox/keys.h>
-#include <mox/classes/ports_fc_port.h>
 
 #include "platform/switch/wwn.h"
 #include "platform/system/files.h"
@@ -17,103 +15,75 @@ using namespace mox::test;
 
 namespace {
 
-const auto& nameId = ZORVANT_SWITCHFCPORT_PORTNAME_ID;
-const auto& typeId = ZORVANT_SWITCHFCPORT_PORTTYPESTR_ID;
-const auto& deviceId = ZORVANT_SWITCHFCPORT_DEVICEID_ID;
-const auto& slotPortId = ZORVANT_SWITCHFCPORT_SLOTPORT_ID;
+using FixedPortTest = FcPortTest;
 
-class FixedPortTest : public FcPortTest<SwitchTest> {
+class ChassisPortTest : public FcPortTest {
 protected:
-    std::string errorOfGet(MOX_Instance& object)
-    {
-        EXPECT_RESULT(MOX_GetInstance(&session, wwn, &object), MOX_SUCCESS, "");
-        return textOfError(object.objectError);
-    }
-
-    std::vector<InstancePtr> list(MOX_InstanceList ports)
-    {
-        std::vector<InstancePtr> owned;
-        for (auto* port = ports; port && *port; ++port)
-            owned.emplace_back(*port);
-        free(ports);
-        return owned;
-    }
+    ChassisPortTest() : FcPortTest(tarix::Preset::Chassis) {}
 };
 
-using ChassisPortTest = FcPortTest<ChassisTest>;
+constexpr char fcPort[] = "SwitchFCPort";
 
-TEST_F(FixedPortTest, KeysAreChecked)
+TEST_F(FixedPortTest, KeysThatNameNoPortAreRefused)
 {
+    const std::string noPort = "object: invalid port number.", noKey = "object: missing key property";
     const struct {
-        const char* deviceId;
-        const char* slotPort;
-        const char* error;
-        const char* restError;
+        Values keys;
+        std::string errors, restErrors;
     } cases[] = {
-        {"", "0/3", "DEVICEID property is empty", ""}, // REST accepts it, as streamed rows have both keys
-        {nullptr, "", "SLOTPORT property is empty", "key resource is empty"},
-        {nullptr, "3/", "SLOTPORT incorrect format", "key resource is in incorrect format"},
-        {nullptr, "a/1", "SLOTPORT incorrect format", "key resource is in incorrect format"},
-        {nullptr, nullptr, "missing key property", "missing key property"},
-        {nullptr, "0/64", "invalid port number.", "invalid port number."},
-        {"20:00:00:00:00:00:00:09", "0/3", "invalid port number.", "invalid port number."},
-        {"no WWN", nullptr, "invalid port number.", "invalid port number."},
+        {{{"DeviceID", ""}, {"SlotPort", "0/3"}}, "object: DEVICEID property is empty", noPort},
+        {{{"SlotPort", ""}}, "object: SLOTPORT property is empty", "object: key resource is empty"},
+        {{{"SlotPort", "3/"}}, "object: SLOTPORT incorrect format", "object: key resource is in incorrect format"},
+        {{{"SlotPort", "a/1"}}, "object: SLOTPORT incorrect format", "object: key resource is in incorrect format"},
+        {{}, noKey, noKey},
+        {{{"SlotPort", "0/64"}}, noPort, noPort},
+        {{{"DeviceID", "20:00:00:00:00:00:00:09"}, {"SlotPort", "0/3"}}, noPort, noPort},
+        {{{"DeviceID", "no WWN"}}, noPort, noPort},
     };
-    for (const uint32_t flags : {0, int{MOX_SESSION_REST}}) {
-        session.flags = flags;
-        for (const auto& [device, slotPort, error, restError] : cases) {
-            auto object = this->object(ZORVANT_SWITCHFCPORT_ID);
-            if (device)
-                set(&session, *object, deviceId, device);
-            if (slotPort)
-                set(&session, *object, slotPortId, slotPort);
-            const std::string expected = flags ? restError : error;
-            EXPECT_EQ(errorOfGet(*object), expected.empty() ? "invalid port number." : expected) << (slotPort ?: "");
-        }
+    for (const auto& [keys, errors, restErrors] : cases) {
+        session.flags = 0;
+        EXPECT_EQ(run(MOX_OP_GET, fcPort, keys), errors);
+        session.flags = MOX_SESSION_REST;
+        EXPECT_EQ(run(MOX_OP_GET, fcPort, keys), restErrors);
     }
-    auto request = object(ZORVANT_SWITCHFCPORT_ID);
+    auto request = make(fcPort, {{"DeviceID", "20:03:02:0a:0b:00:01:00"}});
     request->restOperation = 16;
-    set(&session, *request, deviceId, "20:03:02:0a:0b:00:01:00");
-    EXPECT_EQ(errorOfGet(*request), "missing key resource");
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, request.get()), MOX_SUCCESS, "");
+    EXPECT_EQ(errorsOf(*request), "object: missing key resource");
 }
 
 TEST_F(FixedPortTest, ANeighboursPortIsNotTheOneOfItsNumber)
 {
     const auto farEnd = model(16).neighbourPort;
     ASSERT_EQ(getPortByPWWN(farEnd.data()), 16);
-    auto request = object(ZORVANT_SWITCHFCPORT_ID);
-    set(&session, *request, deviceId, wwnText(farEnd.data()));
-    set(&session, *request, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID, 6);
-    EXPECT_RESULT(MOX_SetInstance(&session, request.get(), wwn), MOX_SUCCESS, "");
-    EXPECT_EQ(textOfError(request->objectError), "invalid port number.");
-    EXPECT_EQ(value("0/16", ZORVANT_SWITCHFCPORT_OPERATIONALSTATUSSTR_ID), "online");
+    EXPECT_EQ(ObjectTest::change(fcPort, {{"DeviceID", wwnText(farEnd.data())}, {"RequestedState", "6"}}),
+              "object: invalid port number.");
+    EXPECT_EQ(value("0/16", "OperationalStatusStr"), "online");
 }
 
 TEST_F(FixedPortTest, BothNamesMeanOnePort)
 {
-    auto object = this->object(ZORVANT_SWITCHFCPORT_ID);
-    set(&session, *object, deviceId, "20:0A:02:0A:0B:00:01:00");
-    property(&session, *object, slotPortId);
-    property(&session, *object, ZORVANT_SWITCHFCPORT_PORTNUMBER_ID);
-    EXPECT_EQ(errorOfGet(*object), "");
-    EXPECT_EQ(valueIn(*object, slotPortId), "0/10");
-    EXPECT_EQ(valueIn(*object, ZORVANT_SWITCHFCPORT_PORTNUMBER_ID), "10");
-    EXPECT_EQ(valueIn(*object, deviceId), "20:0A:02:0A:0B:00:01:00");
+    const Value deviceId{"DeviceID", "20:0A:02:0A:0B:00:01:00"};
+    EXPECT_EQ(read(fcPort, {deviceId, {"SlotPort", ""}, {"PortNumber", ""}}),
+              (Object{deviceId, {"SlotPort", "0/10"}, {"PortNumber", "10"}}));
 
     session.flags = MOX_SESSION_REST;
-    EXPECT_EQ(value("0/10", deviceId), "20:0a:02:0a:0b:00:01:00");
-    EXPECT_EQ(value("0/10", ZORVANT_SWITCHFCPORT_SYSTEMNAME_ID), "10:00:02:0a:0b:00:01:00");
+    const auto port = make(fcPort, {{"SlotPort", "0/10"}});
+    property(&session, *port, ZORVANT_SWITCHFCPORT_DEVICEID_ID); // asked for, so without a text
+    property(&session, *port, ZORVANT_SWITCHFCPORT_SYSTEMNAME_ID);
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, port.get()), MOX_SUCCESS, "");
+    EXPECT_VALUES(shown(*port), {"DeviceID", "20:0a:02:0a:0b:00:01:00"}, {"SystemName", "10:00:02:0a:0b:00:01:00"});
 }
 
 TEST_F(FixedPortTest, KeysCanBeUsedForRequests)
 {
     MOX_InstanceList out = nullptr;
     EXPECT_RESULT(MOX_EnumerateInstanceKeys(&session, &ZORVANT_SWITCHFCPORT_ID, wwn, &out), MOX_SUCCESS, "");
-    const auto ports = list(out);
+    const auto ports = owned(out);
     ASSERT_EQ(ports.size(), 64u);
-    property(&session, *ports[17], slotPortId);
-    EXPECT_EQ(errorOfGet(*ports[17]), "");
-    EXPECT_EQ(valueIn(*ports[17], slotPortId), "0/17");
+    property(&session, *ports[17], ZORVANT_SWITCHFCPORT_SLOTPORT_ID);
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, ports[17].get()), MOX_SUCCESS, "");
+    EXPECT_VALUES(shown(*ports[17]), {"SlotPort", "0/17"});
 
     PortLatencies* latencies = nullptr;
     model(5).part<tarix::PortSettings>().latency = 2;
@@ -135,38 +105,29 @@ TEST_F(FixedPortTest, EveryRowShowsItsOwnPort)
     MOX_InstanceList out = nullptr;
     EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_SWITCHFCPORT_ID, wwn, &out), MOX_SUCCESS, "");
     EXPECT_EQ(out, nullptr);
-    EXPECT_NE(takeStreamedReply().find("0/63"), std::string::npos);
+    EXPECT_HOLDS(takeStreamedReply(), "0/63");
 
     session.flags = MOX_SESSION_STREAM | MOX_SESSION_COLLECT;
     tarix::fail("portGetName", 2);
     EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_SWITCHFCPORT_ID, wwn, &out), MOX_SUCCESS, "");
-    const auto collected = list(session.collected.items);
+    const auto collected = shown(owned(session.collected.items));
     session.collected = {};
 
     session.flags = MOX_SESSION_REST;
     tarix::fail("portGetName", 2);
-    EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_SWITCHFCPORT_ID, wwn, &out), MOX_SUCCESS, "");
-    const auto listed = list(out);
-
-    for (const auto* ports : {&collected, &listed}) {
-        ASSERT_EQ(ports->size(), 64u);
-        const auto& first = *(*ports)[0];
-        const auto& second = *(*ports)[1];
-        EXPECT_EQ(valueIn(first, typeId), "icl-port");
-        EXPECT_NE(propertyError(first, nameId), "");
-        EXPECT_EQ(valueIn(second, typeId), "f-port");
-        EXPECT_EQ(valueIn(second, nameId), "");
-        EXPECT_EQ(propertyError(second, nameId), "");
-        EXPECT_EQ(valueIn(second, deviceId), "20:01:02:0a:0b:00:01:00");
-        EXPECT_EQ(valueIn(second, ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID), "-");
+    for (const auto& ports : {collected, list(fcPort)}) {
+        ASSERT_EQ(ports.size(), 64u);
+        EXPECT_VALUES(ports[0], {"PortTypeStr", "icl-port"},
+                      {"error", "PortName: The setting is not in effect yet (warning)"});
+        EXPECT_VALUES(ports[1], {"PortTypeStr", "f-port"}, {"PortName", ""}, {"DeviceID", "20:01:02:0a:0b:00:01:00"},
+                      {"portDisableReason", "-"});
     }
 }
 
 TEST_F(FixedPortTest, APortThatCannotBeReadIsListedByItsKeys)
 {
     record(5).kind = PortRecord::EX_PORT;
-    auto selection = object(ZORVANT_SWITCHFCPORT_ID);
-    property(&session, *selection, typeId);
+    const auto selection = make(fcPort, {{"PortTypeStr", ""}});
     session.flags = MOX_SESSION_REST;
     for (const bool isSelected : {false, true}) {
         tarix::fail("isw_get_routes", -5);
@@ -175,11 +136,10 @@ TEST_F(FixedPortTest, APortThatCannotBeReadIsListedByItsKeys)
         EXPECT_RESULT(isSelected ? MOX_EnumerateSelectedInstances(&session, id, wwn, &out, selection.get())
                                  : MOX_EnumerateInstances(&session, id, wwn, &out),
                       MOX_SUCCESS, "");
-        const auto ports = list(out);
+        const auto ports = shown(owned(out));
         ASSERT_EQ(ports.size(), 64u);
-        EXPECT_EQ(textOfError(ports[5]->operationError), "FC Router daemon is not running");
-        EXPECT_EQ(valueIn(*ports[5], deviceId), "20:05:02:0a:0b:00:01:00");
-        EXPECT_EQ(valueIn(*ports[5], slotPortId), isSelected ? "-" : "0/5");
+        EXPECT_VALUES(ports[5], {"DeviceID", "20:05:02:0a:0b:00:01:00"}, {"SlotPort", isSelected ? "-" : "0/5"},
+                      {"error", "FC Router daemon is not running"});
     }
 }
 
@@ -187,28 +147,25 @@ TEST_F(FixedPortTest, ASwitchWithoutPortsHasAnEmptyList)
 {
     for (int port = 0; port < 64; ++port)
         tarix::movePort(port, -1);
-    session.flags = MOX_SESSION_REST | MOX_SESSION_JSON;
-    EXPECT_NE(send(R"({"request": {"restFormat": 2, "restOperation": 16, "opcode": "EnumerateInstances",
-        "classname": "fibrechannel", "class": {"fibrechannel": {}}}})")
-                  .find(R"("fibrechannel": [])"),
-              std::string::npos);
+    EXPECT_HOLDS(json(fcPort, "EnumerateInstances"), "'fibrechannel':[]");
 }
 
-TEST_F(FixedPortTest, SelectedPropertiesOfAllPorts)
+TEST_F(FixedPortTest, ASelectedEnumerationShowsNoOtherProperties)
 {
-    auto selection = object(ZORVANT_SWITCHFCPORT_ID);
-    property(&session, *selection, typeId);
+    const auto selection = make(fcPort, {{"PortTypeStr", ""}});
     MOX_InstanceList out = nullptr;
     EXPECT_RESULT(MOX_EnumerateSelectedInstances(&session, &ZORVANT_SWITCHFCPORT_ID, wwn, &out, selection.get()),
                   MOX_SUCCESS, "");
-    const auto ports = list(out);
+    const auto ports = shown(owned(out));
     ASSERT_EQ(ports.size(), 64u);
-    EXPECT_EQ(valueIn(*ports[16], typeId), "e-port");
-    EXPECT_EQ(valueIn(*ports[16], deviceId), "20:10:02:0a:0b:00:01:00");
-    EXPECT_EQ(mox_getNumberOfProperties(ports[16].get()), 5);
+    EXPECT_EQ(ports[16], (Object{{"SystemCreationClassName", "Zorvant_Switch"},
+                                 {"SystemName", "10:00:02:0a:0b:00:01:00"},
+                                 {"CreationClassName", "Zorvant_SwitchFCPort"},
+                                 {"DeviceID", "20:10:02:0a:0b:00:01:00"},
+                                 {"PortTypeStr", "e-port"}}));
 }
 
-TEST_F(FixedPortTest, TypesOfPorts)
+TEST_F(FixedPortTest, EachKindOfPortHasItsOwnType)
 {
     using Record = PortRecord;
     constexpr uint32_t active = Record::VALID | Record::ACTIVE;
@@ -247,24 +204,24 @@ TEST_F(FixedPortTest, TypesOfPorts)
         record(5).attributes = attributes;
         model(5).configuration = {};
         model(5).configuration[setting.word] = setting.mask;
-        EXPECT_EQ(value("0/5", typeId), type) << std::hex << kind;
+        EXPECT_EQ(value("0/5", "PortTypeStr"), type) << std::hex << kind;
     }
     model(5).configuration = {};
     record(5).flags = active;
     record(5).kind = PortRecord::E_PORT;
     model(5).loopback = true;
-    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_PORTTYPE_ID), "32768");
+    EXPECT_EQ(value("0/5", "PortType"), "32768");
 
     model(5).configuration[PortConfig::nport.word] = PortConfig::nport.mask;
-    EXPECT_EQ(value("0/5", typeId), "loopback-port");
+    EXPECT_EQ(value("0/5", "PortTypeStr"), "loopback-port");
     ASSERT_TRUE(writeFile("/etc/tarix/ag_platform.0", ""));
-    EXPECT_EQ(value("0/5", typeId), "n-port");
+    EXPECT_EQ(value("0/5", "PortTypeStr"), "n-port");
 
     // A port channel is shown to REST clients only.
     tarix::addFcLag("channel1", {"0/5", "0/6"});
-    EXPECT_EQ(value("0/5", typeId), "n-port");
+    EXPECT_EQ(value("0/5", "PortTypeStr"), "n-port");
     session.flags = MOX_SESSION_REST;
-    EXPECT_EQ(value("0/5", typeId), "fc-lag-port");
+    EXPECT_EQ(value("0/5", "PortTypeStr"), "fc-lag-port");
 }
 
 TEST_F(FixedPortTest, NamesAreCutAndEscapedOnce)
@@ -279,65 +236,56 @@ TEST_F(FixedPortTest, NamesAreCutAndEscapedOnce)
     };
     for (const auto& [name, read] : cases) {
         model(5).name = name;
-        EXPECT_EQ(value("0/5", nameId), read);
+        EXPECT_EQ(value("0/5", "PortName"), read);
     }
     const std::string xml = R"(<Request opcode="GetInstance" objectCount="1">
         <Class name="Zorvant_SwitchFCPort" majorVersion="1" minorVersion="3" propertyCount="2">
         <Property name="SlotPort" type="string"><Value>0/5</Value></Property>
         <Property name="PortName" type="string"><Value/></Property></Class></Request>)";
-    EXPECT_NE(send(xml).find("<Value>a&lt;b &amp; c</Value>"), std::string::npos);
-    session.flags = MOX_SESSION_REST | MOX_SESSION_JSON;
-    EXPECT_NE(send(R"({"request": {"restFormat": 2, "restOperation": 16, "opcode": "GetInstance",
-        "classname": "fibrechannel", "class": {"fibrechannel": {"name": "0/5", "user-friendly-name": ""}}}})")
-                  .find(R"("user-friendly-name": "a<b & c")"),
-              std::string::npos);
+    EXPECT_HOLDS(send(xml), "<Value>a&lt;b &amp; c</Value>");
+    EXPECT_HOLDS(json(fcPort, "GetInstance", "'name': '0/5', 'user-friendly-name': ''"),
+                 "'user-friendly-name':'a<b & c'");
 
+    session.flags = MOX_SESSION_REST;
     tarix::fail("portGetName", -1);
-    const auto port = read("0/5", {&nameId});
-    EXPECT_EQ(propertyError(*port, nameId), "The port does not exist");
-    EXPECT_EQ(valueIn(*port, nameId), "");
+    EXPECT_VALUES(read(fcPort, {{"SlotPort", "0/5"}, {"PortName", ""}}), {"PortName", ""},
+                  {"error", "PortName: The port does not exist"});
 }
 
-TEST_F(FixedPortTest, StatesOfPorts)
+TEST_F(FixedPortTest, EachStateOfAPortHasItsOwnNumbers)
 {
-    const auto& status = ZORVANT_SWITCHFCPORT_OPERATIONALSTATUS_ID;
-    const auto& enabled = ZORVANT_SWITCHFCPORT_ENABLEDSTATE_ID;
-    const auto& physical = ZORVANT_SWITCHFCPORT_PHYSICALSTATE_ID;
     const struct {
         uint8_t state;
         const char* status;
         const char* enabledState;
         const char* physicalState;
     } cases[] = {{1, "2", "2", "7"}, {2, "3", "6", "5"}, {4, "6", "7", "5"}, {8, "5", "20", "8"}, {3, "0", "0", "5"}};
-    for (const auto& [state, expectedStatus, expectedEnabled, expectedPhysical] : cases) {
+    for (const auto& [state, status, enabledState, physicalState] : cases) {
         record(5).state = state;
-        const auto port = read("0/5", {&status, &enabled, &physical});
-        EXPECT_EQ(valueIn(*port, status), expectedStatus);
-        EXPECT_EQ(valueIn(*port, enabled), expectedEnabled);
-        EXPECT_EQ(valueIn(*port, physical), expectedPhysical);
+        EXPECT_EQ(value("0/5", "OperationalStatus"), status);
+        EXPECT_EQ(value("0/5", "EnabledState"), enabledState);
+        EXPECT_EQ(value("0/5", "PhysicalState"), physicalState);
     }
     record(5).state = PortRecord::ONLINE;
 
-    const auto& request = ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID;
-    const auto& text = ZORVANT_SWITCHFCPORT_PHYSICALSTATESTRING_ID;
-    const auto& master = ZORVANT_SWITCHFCPORT_TRUNKMASTER_ID;
-    EXPECT_EQ(value("0/28", request), "5");
-    EXPECT_EQ(value("0/5", text), "Online");
-    EXPECT_EQ(value("0/24", text), "No_Light");
-    EXPECT_EQ(value("0/17", master), "16");
-    EXPECT_EQ(value("0/5", master), "65535");
+    EXPECT_EQ(value("0/28", "RequestedState"), "5");
+    EXPECT_EQ(value("0/5", "PhysicalStateString"), "Online");
+    EXPECT_EQ(value("0/24", "PhysicalStateString"), "No_Light");
+    EXPECT_EQ(value("0/17", "TrunkMaster"), "16");
+    EXPECT_EQ(value("0/5", "TrunkMaster"), "65535");
     tarix::fail("fportGetTMaster", -3);
-    EXPECT_EQ(propertyError(*read("0/17", {&master}), master), "portGetTMaster failed");
+    EXPECT_EQ(value("0/17", "TrunkMaster"), "TrunkMaster: portGetTMaster failed");
     session.flags = MOX_SESSION_REST;
-    EXPECT_EQ(value("0/28", request), "6");
-    EXPECT_EQ(value("0/5", request), "2");
-    EXPECT_EQ(value("0/24", text), "no_light");
+    EXPECT_EQ(value("0/28", "RequestedState"), "6");
+    EXPECT_EQ(value("0/5", "RequestedState"), "2");
+    EXPECT_EQ(value("0/24", "PhysicalStateString"), "no_light");
 }
 
 TEST_F(FixedPortTest, ExPortsAreReadWithTheirRouter)
 {
     record(5).kind = PortRecord::EX_PORT;
-    EXPECT_EQ(value("0/5", typeId), "ex-port");
+    EXPECT_EQ(value("0/5", "PortTypeStr"), "ex-port");
+    const Values type{{"SlotPort", "0/5"}, {"PortTypeStr", ""}};
     const struct {
         const char* call;
         int code;
@@ -348,60 +296,48 @@ TEST_F(FixedPortTest, ExPortsAreReadWithTheirRouter)
     };
     for (const auto& [call, code, error] : cases) {
         tarix::fail(call, code);
-        const auto port = read("0/5", {&typeId});
-        EXPECT_EQ(textOfError(port->operationError), error);
-        EXPECT_EQ(valueIn(*port, typeId), "");
+        EXPECT_VALUES(read(fcPort, type), {"PortTypeStr", ""}, {"error", error});
     }
     tarix::fail("isw_get_ex_cfg", -7);
-    const auto port = read("0/5", {&typeId});
-    EXPECT_EQ(textOfError(port->objectError), "FC router error -7");
-    EXPECT_EQ(valueIn(*port, typeId), "ex-port");
+    EXPECT_VALUES(read(fcPort, type), {"PortTypeStr", "ex-port"}, {"error", "object: FC router error -7"});
 
     tarix::fail("isw_get_routes", -5);
-    EXPECT_EQ(value("0/6", typeId), "f-port"); // needs no router
+    EXPECT_EQ(value("0/6", "PortTypeStr"), "f-port"); // needs no router
 }
 
 TEST_F(FixedPortTest, PlansForBuffersHaveToBePossible)
 {
-    const auto& buffers = ZORVANT_SWITCHFCPORT_PORTBUFFERS_ID;
-    const auto plan = [&](const std::vector<MapEntry>& entries) {
-        auto object = port("0/5");
-        setMaps(property(&session, *object, buffers), entries);
-        property(&session, *object, typeId);
-        EXPECT_EQ(errorOfGet(*object), "");
-        return object;
+    const auto plan = [&](const char* buffers) {
+        return read(fcPort, {{"SlotPort", "0/5"}, {"portBuffers", buffers}, {"PortTypeStr", ""}});
     };
-    auto object = plan({{"portBufDistance", "100000"}});
-    EXPECT_EQ(propertyError(*object, buffers), "These settings cannot be given together");
-    EXPECT_EQ(valueIn(*object, typeId), "");
-    object = plan({{"portBufDistance", "100"}, {"portBufSpeed", "4294967304"}});
-    EXPECT_EQ(propertyError(*object, buffers), "These settings cannot be given together");
-    object = plan({{"portBufDistance", "100"}, {"portBufSpeed", "8"}});
-    EXPECT_EQ(valueIn(*object, typeId), "f-port");
-    EXPECT_EQ(mapsOf(*find(*object, buffers)).size(), 2u);
-    EXPECT_EQ(valueIn(*plan({}), typeId), "f-port");
+    const Value refused{"error", "portBuffers: These settings cannot be given together"};
+    EXPECT_VALUES(plan("portBufDistance=100000"), {"PortTypeStr", ""}, refused);
+    EXPECT_VALUES(plan("portBufDistance=100|portBufSpeed=4294967304"), refused);
+    const char possible[] = "portBufDistance=100|portBufSpeed=8";
+    EXPECT_VALUES(plan(possible), {"PortTypeStr", "f-port"}, {"portBuffers", possible});
+    EXPECT_VALUES(plan(""), {"PortTypeStr", "f-port"});
 }
 
 TEST_F(FixedPortTest, EncryptionKeepsItsPortsFromRestClients)
 {
     tarix::model().chassis.model = 162;
     session.flags = MOX_SESSION_REST;
-    EXPECT_EQ(value("0/44", typeId), "universal-port");
+    EXPECT_EQ(value("0/44", "PortTypeStr"), "universal-port");
     record(40).kind |= PortRecord::ENCRYPTION_RESERVED;
-    EXPECT_EQ(textOfError(read("0/44", {&typeId})->objectError),
-              "This request is not allowed on ports 44-47 reserved for Encryption Support");
-    EXPECT_EQ(value("0/43", typeId), "universal-port");
-    EXPECT_EQ(value("0/48", typeId), "universal-port");
+    EXPECT_EQ(value("0/44", "PortTypeStr"),
+              "object: This request is not allowed on ports 44-47 reserved for Encryption Support");
+    EXPECT_EQ(value("0/43", "PortTypeStr"), "universal-port");
+    EXPECT_EQ(value("0/48", "PortTypeStr"), "universal-port");
     session.flags = 0;
-    EXPECT_EQ(value("0/44", typeId), "universal-port");
+    EXPECT_EQ(value("0/44", "PortTypeStr"), "universal-port");
 }
 
-TEST_F(ChassisPortTest, OnlyPortsOfTheLogicalSwitch)
+TEST_F(ChassisPortTest, PortsOutsideTheLogicalSwitchAreNotShown)
 {
-    EXPECT_EQ(value("1/3", slotPortId), "1/3");
-    EXPECT_EQ(textOfError(read("2/3", {&typeId})->objectError), "invalid port number.");
+    EXPECT_EQ(value("1/3", "PortTypeStr"), "universal-port");
+    EXPECT_EQ(value("2/3", "PortTypeStr"), "object: invalid port number.");
     record(3).attributes = PortRecord::HIDDEN;
-    EXPECT_EQ(textOfError(read("1/3", {&typeId})->objectError), "invalid port number.");
+    EXPECT_EQ(value("1/3", "PortTypeStr"), "object: invalid port number.");
 }
 
 } // namespace

@@ -3,250 +3,259 @@
 #include "tarix/standin/ports/configure.h"
 #include "tarix/standin/ports/trunks.h"
 #include "tarix/standin/switch/settings.h"
-#include "tests/providers/switch/values_test.h"
+#include "tests/providers/switch/switch_object_test.h"
 #include <mox/classes/switch_settings.h>
 
 using namespace mox;
 using namespace mox::test;
-using tarix::Event;
-
-#define SWITCH(name) ZORVANT_CONFIGURESWITCH_##name##_ID
-#define LOGIN(name) ZORVANT_CONFIGURELOGIN_##name##_ID
-#define PORT(name) ZORVANT_CONFIGUREPORT_##name##_ID
-#define ZONE(name) ZORVANT_CONFIGUREZONE_##name##_ID
-#define CHASSIS(name) ZORVANT_CONFIGURECONFIG_##name##_ID
-#define LOG(name) ZORVANT_CONFIGUREPORTLOG_##name##_ID
 
 namespace {
 
 const std::string mustBeDisabled = "Switch must be disabled to modify this property";
 
-// The object also has the error of the last property.
-std::string twice(const std::string& error)
+// The object also has the error of its last property.
+std::string twice(const std::string& property, const std::string& error)
 {
-    return error + "; object: " + error;
+    return "object: " + error + "; " + property + ": " + error;
+}
+std::string invalid(const std::string& property)
+{
+    return twice(property, "Invalid Input");
 }
 
-class ConfigurationTest : public ValuesTest<SwitchTest> {};
-class ChassisConfigurationTest : public ValuesTest<ChassisTest> {};
+using ConfigurationTest = SwitchObjectTest;
+using ChassisConfigurationTest = ChassisObjectTest;
 
 TEST_F(ChassisConfigurationTest, TheDefaultSwitchHasItsOwnLimits)
 {
-    id = &ZORVANT_CONFIGURESWITCH_ID;
-    EXPECT_EQ(read(SWITCH(WWNBASEDPID)), "unsupported");
+    about = "ConfigureSwitch";
+    EXPECT_EQ(value("WWNBasedPID"), "-");
     expectChanges({
-        {SWITCH(EDGEHOLDTIME), "220"},
-        {SWITCH(EDGEHOLDTIME), "300"},
-        {SWITCH(EDGEHOLDTIME), "501", twice("Invalid Input")},
-        {SWITCH(XISLENABLED), "1", twice("ERROR! XISL cannot be enabled on default switch in chassis")},
-        {SWITCH(AREAMODE), "0"},
-        {SWITCH(AREAMODE), "1", "object: " + mustBeDisabled},
-        {SWITCH(AREAMODESTRING), "10-bit-addressing-mode", "object: " + mustBeDisabled},
+        {"EdgeHoldTime", "220"},
+        {"EdgeHoldTime", "300"},
+        {"EdgeHoldTime", "501", invalid("EdgeHoldTime")},
+        {"xislEnabled", "1", twice("xislEnabled", "ERROR! XISL cannot be enabled on default switch in chassis")},
+        {"AreaMode", "0"},
+        {"AreaMode", "1", "object: " + mustBeDisabled},
+        {"AreaModeString", "10-bit-addressing-mode", "object: " + mustBeDisabled},
     });
-    EXPECT_EQ(change({{SWITCH(AREAMODESTRING), "10-bit-addressing-mode"}, {SWITCH(EDGEHOLDTIME), "300"}}), "");
+    EXPECT_EQ(change({{"AreaModeString", "10-bit-addressing-mode"}, {"EdgeHoldTime", "300"}}), "");
     disable();
     expectChanges({
-        {SWITCH(AREAMODE), "2", "object: Invalid Input"},
-        {SWITCH(AREAMODESTRING), "Zero", "Invalid input for area mode string attribute; object: Invalid Input"},
-        {SWITCH(AREAMODESTRING), "zero-based-area-assignment"},
-        {SWITCH(WWNBASEDPID), "1"},
+        {"AreaMode", "2", "object: Invalid Input"},
+        {"AreaModeString", "Zero",
+         "object: Invalid Input; AreaModeString: Invalid input for area mode string attribute"},
+        {"AreaModeString", "zero-based-area-assignment"},
+        {"WWNBasedPID", "1"},
     });
-    EXPECT_TRUE(change({{SWITCH(AREAMODE), "1"}, {SWITCH(AREAMODESTRING), "10-bit-addressing-mode"}})
-                    .starts_with("object: The area-mode and"));
+    EXPECT_HOLDS(change({{"AreaMode", "1"}, {"AreaModeString", "10-bit-addressing-mode"}}),
+                 "object: The area-mode and");
     EXPECT_EQ(events(), (Texts{"0x18000e Edge hold time 300", "0x180012 Addressing mode 1"}));
 }
 
 TEST_F(ChassisConfigurationTest, OtherLogicalSwitchesMayUseXisls)
 {
-    id = &ZORVANT_CONFIGURESWITCH_ID;
-    const auto& xisl = SWITCH(XISLENABLED);
+    about = "ConfigureSwitch";
     enter(1);
     tarix::currentSwitch()->config.erase("switch.edgeHoldTime");
-    expectChanges({{SWITCH(EDGEHOLDTIME), "0"}, {SWITCH(EDGEHOLDTIME), "220", "", "0"}});
+    expectChanges({{"EdgeHoldTime", "0"}, {"EdgeHoldTime", "220", "", "0"}});
     tarix::fail("fswitchSetEdgeHoldTime", -5);
     expectChanges({
-        {SWITCH(EDGEHOLDTIME), "80", twice("Error in setEdgeHoldTime")},
-        {SWITCH(EDGEHOLDTIME), "300", twice("User Defined Edge Time not supported in Non-default Switch")},
-        {xisl, "0"},
-        {xisl, "1"},
-        {xisl, "0"},
+        {"EdgeHoldTime", "80", twice("EdgeHoldTime", "Error in setEdgeHoldTime")},
+        {"EdgeHoldTime", "300", twice("EdgeHoldTime", "User Defined Edge Time not supported in Non-default Switch")},
+        {"xislEnabled", "0"},
+        {"xislEnabled", "1"},
+        {"xislEnabled", "0"},
     });
     tarix::currentSwitch()->part<tarix::SwitchSettings>().frontDomains = {11};
     expectChanges(
-        {{xisl, "1", twice("ERROR! This logical switch is part of edge fabric and is not allowed to use XISL.")}});
+        {{"xislEnabled", "1",
+          twice("xislEnabled", "ERROR! This logical switch is part of edge fabric and is not allowed to use XISL.")}});
     tarix::ports::setBits(tarix::model().ports.at(20), PortConfig::applicationHeader, true);
-    expectChanges({{xisl, "1", twice("Application-Header is enabled on one or more ports of this switch")}});
+    expectChanges({{"xislEnabled", "1",
+                    twice("xislEnabled", "Application-Header is enabled on one or more ports of this switch")}});
     enter(3);
-    expectChanges({{xisl, "1", twice("ERROR! XISL configuration is not allowed in base switch.")}});
+    expectChanges(
+        {{"xislEnabled", "1", twice("xislEnabled", "ERROR! XISL configuration is not allowed in base switch.")}});
 }
 
 TEST_F(ConfigurationTest, TrunkingAndFailuresLeaveNothingUncommitted)
 {
-    id = &ZORVANT_CONFIGURESWITCH_ID;
+    about = "ConfigureSwitch";
     const auto trunks = [] { return tarix::ports::has(tarix::model().ports.at(16), PortConfig::trunking); };
-    EXPECT_EQ(change({{SWITCH(TRUNKENABLED), "1"}}), "result: Success");
+    EXPECT_EQ(change({{"TrunkEnabled", "1"}}), "0 Success");
     EXPECT_TRUE(trunks());
     tarix::formTrunkArea(4, {4, 5});
-    EXPECT_TRUE(change({{SWITCH(TRUNKENABLED), "0"}}).starts_with("Detected port trunk area enabled on "));
+    EXPECT_HOLDS(change({{"TrunkEnabled", "0"}}), "Detected port trunk area enabled on ");
     tarix::currentSwitch()->part<tarix::Trunks>().areas.clear();
-    EXPECT_EQ(change({{SWITCH(TRUNKENABLED), "0"}, {SWITCH(EDGEHOLDTIME), "80"}, {SWITCH(XISLENABLED), "1"}}),
-              twice("ERROR! VF is disabled on the switch."));
+    EXPECT_EQ(change({{"TrunkEnabled", "0"}, {"EdgeHoldTime", "80"}, {"xislEnabled", "1"}}),
+              twice("xislEnabled", "ERROR! VF is disabled on the switch."));
     EXPECT_FALSE(trunks());
-    EXPECT_EQ(read(SWITCH(EDGEHOLDTIME)), "80");
+    EXPECT_EQ(value("EdgeHoldTime"), "80");
     EXPECT_TRUE(isCommitted());
-    EXPECT_EQ(change({{SWITCH(XISLENABLED), "0"}}), twice("ERROR! VF is disabled on the switch."));
-    EXPECT_EQ(change({{SWITCH(EDGEHOLDTIME), "90"}, {SWITCH(XISLENABLED), "0"}}), "") << "as it was read";
+    EXPECT_EQ(change({{"xislEnabled", "0"}}), twice("xislEnabled", "ERROR! VF is disabled on the switch."));
+    EXPECT_EQ(change({{"EdgeHoldTime", "90"}, {"xislEnabled", "0"}}), "") << "as it was read";
 }
 
 TEST_F(ConfigurationTest, LoginLimitsNeedADisabledSwitch)
 {
-    id = &ZORVANT_CONFIGURELOGIN_ID;
-    EXPECT_EQ(read(LOGIN(MAXLOGINS)), "1024");
+    about = "ConfigureLogin";
+    EXPECT_EQ(value("MaxLogins"), "1024");
     tarix::fail("configGet", -1, 3);
-    EXPECT_EQ(read(LOGIN(MAXLOGINS)), "!result: Error Loading the configured parameter");
-    expectChanges({{LOGIN(MAXFLOGIS), "100", twice(mustBeDisabled)}});
+    EXPECT_EQ(value("MaxLogins"), "0xffffffe5 Error Loading the configured parameter");
+    expectChanges({{"MaxFlogis", "100", twice("MaxFlogis", mustBeDisabled)}});
     disable();
-    const auto invalid = twice("Invalid Input");
     expectChanges({
-        {LOGIN(MAXLOGINS), "8064"},
-        {LOGIN(MAXLOGINS), "8065", invalid},
-        {LOGIN(MAXLOGINS), "0", invalid},
-        {LOGIN(LOGINSPERSEC), "64"},
-        {LOGIN(LOGINSPERSEC), "65", invalid},
-        {LOGIN(STAGEINTERVAL), "10000"},
-        {LOGIN(FREEFDISCS), "255"},
-        {LOGIN(FREEFDISCS), "256", invalid},
-        {LOGIN(MAXFLOGIS), "50"},
-        {LOGIN(ENFORCELOGIN), "2"},
-        {LOGIN(ENFORCELOGIN), "3", "object: Invalid Input"},
-        {LOGIN(ENFORCELOGINSTRING), "first", "Invalid input for enforce login string attribute"},
-        {LOGIN(ENFORCELOGINSTRING), "second-flogi-or-second-fdisc-precedence"},
+        {"MaxLogins", "8064"},
+        {"MaxLogins", "8065", invalid("MaxLogins")},
+        {"MaxLogins", "0", invalid("MaxLogins")},
+        {"LoginsPersec", "64"},
+        {"LoginsPersec", "65", invalid("LoginsPersec")},
+        {"StageInterval", "10000"},
+        {"FreeFdiscs", "255"},
+        {"FreeFdiscs", "256", invalid("FreeFdiscs")},
+        {"MaxFlogis", "50"},
+        {"EnforceLogin", "2"},
+        {"EnforceLogin", "3", "object: Invalid Input"},
+        {"EnforceLoginString", "first", "EnforceLoginString: Invalid input for enforce login string attribute"},
+        {"EnforceLoginString", "second-flogi-or-second-fdisc-precedence"},
     });
     EXPECT_EQ(events().back(), "0x180012 F-Port login parameters enforce FLOGI/FDISC login 1");
-    EXPECT_TRUE(
-        change({{LOGIN(ENFORCELOGIN), "2"}, {LOGIN(ENFORCELOGINSTRING), "first-flogi-or-first-fdisc-precedence"}})
-            .starts_with("object: The enforce-login and"));
-    EXPECT_EQ(read(LOGIN(ENFORCELOGIN)), "1");
+    EXPECT_HOLDS(change({{"EnforceLogin", "2"}, {"EnforceLoginString", "first-flogi-or-first-fdisc-precedence"}}),
+                 "object: The enforce-login and");
+    EXPECT_EQ(value("EnforceLogin"), "1");
 
     MOX_InstanceList list = nullptr;
-    EXPECT_RESULT(MOX_EnumerateInstanceKeys(&session, id, wwn, &list), MOX_NO_RESOURCES, "");
+    EXPECT_RESULT(MOX_EnumerateInstanceKeys(&session, &ZORVANT_CONFIGURELOGIN_ID, wwn, &list), MOX_NO_RESOURCES, "");
 }
 
 TEST_F(ConfigurationTest, PortsAreNamedInOneWayAtATime)
 {
-    id = &ZORVANT_CONFIGUREPORT_ID;
-    const auto& mode = PORT(PORTNAMEMODE);
-    expectChanges({{mode, "fdmi"}, {mode, "default"}});
+    about = "ConfigurePort";
+    expectChanges({{"PortnameMode", "fdmi"}, {"PortnameMode", "default"}});
     EXPECT_EQ(events(),
               (Texts{"0x18000f Disable Default PortName Enabled", "0x18000f Display FDMI Host Name Enabled",
                      "0x18000f Display FDMI Host Name Disabled", "0x18000f Disable Default PortName Disabled"}));
     tarix::fail("configSet", -1);
-    expectChanges({{mode, "off", "Error in configSet"}});
+    expectChanges({{"PortnameMode", "off", "PortnameMode: Error in configSet"}});
     EXPECT_EQ(events().size(), 4u);
     expectChanges({
-        {mode, "dynamic"},
-        {mode, "fdmi"},
-        {mode, "off"},
-        {mode, "Off", "Unknown mode"},
-        {PORT(DYNAMICPORTNAMEFORMAT), "S-T"},
-        {PORT(DYNAMICPORTNAMEFORMAT), "%s", "Invalid port name format"},
-        {PORT(ONDEMANDDPORTMODE), "1"},
+        {"PortnameMode", "dynamic"},
+        {"PortnameMode", "fdmi"},
+        {"PortnameMode", "off"},
+        {"DynamicPortnameFormat", "S-T"},
+        {"OnDemandDportMode", "1"},
     });
     ASSERT_TRUE(writeFile("/etc/tarix/ag_platform.0", ""));
-    EXPECT_EQ(change({{PORT(DYNAMICDPORTMODE), "1"}, {mode, "fdmi"}}), "Mode not supported in Access Gateway mode");
-    EXPECT_EQ(read(PORT(DYNAMICDPORTMODE)), "1");
+    EXPECT_EQ(change({{"DynamicDportMode", "1"}, {"PortnameMode", "fdmi"}}),
+              "PortnameMode: Mode not supported in Access Gateway mode");
+    EXPECT_EQ(value("DynamicDportMode"), "1");
     EXPECT_TRUE(isCommitted());
 }
 
-TEST_F(ConfigurationTest, ZoningSettings)
+TEST_F(ConfigurationTest, UnknownWaysToNamePortsAreRefusedWithTheReason)
 {
-    id = &ZORVANT_CONFIGUREZONE_ID;
-    const auto& timeout = ZONE(FABRICLOCKTIMEOUT);
-    const auto& nodeNames = ZONE(NODENAMEZONINGENABLED);
+    about = "ConfigurePort";
+    expectChanges({
+        {"PortnameMode", "Off", "PortnameMode: Unknown mode"},
+        {"DynamicPortnameFormat", "%s", "DynamicPortnameFormat: Invalid port name format"},
+    });
+}
+
+TEST_F(ConfigurationTest, TheTimeoutOfTheFabricLockIsStored)
+{
+    about = "ConfigureZone";
     tarix::fail("zoneFabLock_set", 1);
     expectChanges({
-        {timeout, "9", "Unknown error code"},
-        {timeout, "30"},
-        {timeout, "31", "The fabric lock timeout is from 0 to 30 minutes"},
-        {nodeNames, "0", mustBeDisabled},
-        {nodeNames, "1", mustBeDisabled},
+        {"FabricLockTimeout", "9", "FabricLockTimeout: Unknown error code"},
+        {"FabricLockTimeout", "30"},
+        {"FabricLockTimeout", "31", "FabricLockTimeout: The fabric lock timeout is from 0 to 30 minutes"},
     });
-    EXPECT_EQ(change({{nodeNames, "1"}, {timeout, "20"}}), "") << "as it was read";
+}
+
+TEST_F(ConfigurationTest, ZoningByNodeNameNeedsADisabledSwitch)
+{
+    about = "ConfigureZone";
+    expectChanges({
+        {"NodeNameZoningEnabled", "0", "NodeNameZoningEnabled: " + mustBeDisabled},
+        {"NodeNameZoningEnabled", "1", "NodeNameZoningEnabled: " + mustBeDisabled},
+    });
+    EXPECT_EQ(change({{"NodeNameZoningEnabled", "1"}, {"FabricLockTimeout", "20"}}), "") << "as it was read";
     disable();
     tarix::fail("configSet", -1);
-    expectChanges({{nodeNames, "1"}, {nodeNames, "0", "Error in configSet"}, {nodeNames, "0"}});
+    expectChanges({{"NodeNameZoningEnabled", "1"},
+                   {"NodeNameZoningEnabled", "0", "NodeNameZoningEnabled: Error in configSet"},
+                   {"NodeNameZoningEnabled", "0"}});
     tarix::fail("configGet", -1); // the change is not taken for done when the present value cannot be read
-    EXPECT_EQ(change({{nodeNames, "1"}}), "");
-    EXPECT_EQ(read(nodeNames), "1");
+    EXPECT_EQ(change({{"NodeNameZoningEnabled", "1"}}), "");
+    EXPECT_EQ(value("NodeNameZoningEnabled"), "1");
     EXPECT_EQ(events(), (Texts{"0x180012 Zoning parameter disabled node name 1",
                                "0x180012 Zoning parameter disabled node name 0"}));
 }
 
 TEST_F(ChassisConfigurationTest, ChassisSettingsFailAtTheFirstBadOne)
 {
-    id = &ZORVANT_CONFIGURECONFIG_ID;
-    const std::string invalid = "result: Invalid Input";
-    EXPECT_EQ(change({{CHASSIS(FIRMSYNC), "1"}, {CHASSIS(SESSIONTTL), "59"}, {CHASSIS(INDEX), "5"}}), invalid);
-    EXPECT_EQ(read(CHASSIS(FIRMSYNC)) + read(CHASSIS(INDEX)), "10");
+    about = "ConfigureConfig";
+    const std::string outOfRange = "0xff1002 Invalid Input";
+    EXPECT_EQ(change({{"FirmSync", "1"}, {"Sessionttl", "59"}, {"Index", "5"}}), outOfRange);
+    EXPECT_EQ(value("FirmSync") + value("Index"), "10");
     tarix::findSwitch(0)->config.erase("lantrex.session.ttl");
-    EXPECT_EQ(change({{CHASSIS(SESSIONTTL), "0"}}), ""); // as it reads
+    EXPECT_EQ(change({{"Sessionttl", "0"}}), ""); // as it reads
     tarix::model().part<tarix::ChassisSettings>().fipsMode = true;
     expectChanges({
-        {CHASSIS(FIRMSYNC), "1"},
-        {CHASSIS(SESSIONTTL), "432000"},
-        {CHASSIS(SESSIONTTL), "4294967295", "result: Error in parsing values"},
-        {CHASSIS(SDDQLIMIT), "32"},
-        {CHASSIS(SDDQLIMIT), "33", invalid},
-        {CHASSIS(INDEX), "1000"},
-        {CHASSIS(VTAPQOSCOMPMODE), "1"},
-        {CHASSIS(CSCTLMODE), "auto-mode"},
-        {CHASSIS(CSCTLMODE), "auto",
-         "operation: Invalid CSCTL-MOde parameter specified in the request.; result: Error in parsing values"},
-        {CHASSIS(FILESUFFIX), "1"},
-        {CHASSIS(SECUREMODE), "1"},
-        {CHASSIS(SECUREMODE), "0",
-         "result: Secure config Upload/Download cannot be disabled when FIPS mode is enabled.\n"},
+        {"FirmSync", "1"},
+        {"Sessionttl", "432000"},
+        {"Sessionttl", "4294967295", "0xff1002 Error in parsing values"},
+        {"SddqLimit", "32"},
+        {"SddqLimit", "33", outOfRange},
+        {"Index", "1000"},
+        {"VtapQosCompMode", "1"},
+        {"CsCtlMode", "auto-mode"},
+        {"CsCtlMode", "auto",
+         "0xff1002 Error in parsing values; Invalid CSCTL-MOde parameter specified in the request."},
+        {"FileSuffix", "1"},
+        {"SecureMode", "1"},
+        {"SecureMode", "0", "0xff1002 Secure config Upload/Download cannot be disabled when FIPS mode is enabled.\n"},
     });
     EXPECT_EQ(events(), (Texts{"0x180018 enabled", "0x180017 enabled", "0x180016 enabled"}));
     enter(1);
-    EXPECT_EQ(read(CHASSIS(INDEX)), "1000");
+    EXPECT_EQ(value("Index"), "1000");
     tarix::fail("configInit", -1);
-    EXPECT_EQ(read(CHASSIS(INDEX)), "!operation: Failed to initialize config");
+    EXPECT_EQ(value("Index"), "Failed to initialize config");
 }
 
 TEST_F(ConfigurationTest, TheRepeatOfAChangeIsCommitted)
 {
     const struct {
-        const MOX_ClassId& id;
-        Given change;
+        const char* about;
+        Values change;
     } cases[] = {
-        {ZORVANT_CONFIGURECONFIG_ID, {CHASSIS(INDEX), "7"}},
-        {ZORVANT_CONFIGURELOGIN_ID, {LOGIN(MAXFLOGIS), "50"}},
-        {ZORVANT_CONFIGURESWITCH_ID, {SWITCH(EDGEHOLDTIME), "80"}},
-        {ZORVANT_CONFIGUREZONE_ID, {ZONE(NODENAMEZONINGENABLED), "0"}},
+        {"ConfigureConfig", {{"Index", "7"}}},
+        {"ConfigureLogin", {{"MaxFlogis", "50"}}},
+        {"ConfigureSwitch", {{"EdgeHoldTime", "80"}}},
+        {"ConfigureZone", {{"NodeNameZoningEnabled", "0"}}},
     };
     disable();
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.change.descriptor.name);
-        id = &one.id;
+    for (const auto& [name, values] : cases) {
+        SCOPED_TRACE(name);
+        about = name;
         tarix::fail("configUpdate", -1);
-        EXPECT_NE(change({one.change}), "");
+        EXPECT_NE(change(values), "");
         EXPECT_FALSE(isCommitted());
-        EXPECT_EQ(change({one.change}), "");
+        EXPECT_EQ(change(values), "");
         EXPECT_TRUE(isCommitted());
     }
 }
 
 TEST_F(ConfigurationTest, PortLogEventsHaveTheirOwnNumbers)
 {
-    id = &ZORVANT_CONFIGUREPORTLOG_ID;
-    expectChanges(
-        {{LOG(RX), "0"}, {LOG(TX), "0"}, {LOG(STATE), "0"}, {LOG(PSTATE), "0"}, {LOG(ROUTING), "0"}, {LOG(TX), "1"}});
+    about = "ConfigurePortLog";
+    expectChanges({{"Rx", "0"}, {"Tx", "0"}, {"state", "0"}, {"pstate", "0"}, {"routing", "0"}, {"Tx", "1"}});
     EXPECT_EQ(tarix::currentSwitch()->part<tarix::PortLog>().disabledEvents, (std::set{9, 15, 38, 53}));
     tarix::fail("portLogSetDisable", -1);
-    expectChanges({{LOG(TX), "0", "portLogSetDisable failed"}});
+    expectChanges({{"Tx", "0", "Tx: portLogSetDisable failed"}});
     ASSERT_TRUE(removeFile("/dev/portlog"));
-    EXPECT_EQ(read(LOG(TX)), "!operation: portlog open failed");
+    EXPECT_EQ(value("Tx"), "portlog open failed");
 }
 
 } // namespace

@@ -1,67 +1,84 @@
-// Helpers to read and change the switch object as front ends do.
+// The switch and each class of its settings have a single object. These tests leave out its class and its keys.
 #pragma once
 
-#include "tests/fixture.h"
+#include "tarix/switch.h"
+#include "tests/objects.h"
 #include <mox/classes/switch.h>
 
 namespace mox::test {
 
-template <typename Fixture>
-class SwitchObjectTest : public Fixture {
+// A change of one property, its errors, and the value afterwards. NULL stands for the new value, or for the old one if
+// there are errors.
+struct Case {
+    std::string property;
+    std::string value;
+    std::string errors = "";
+    const char* reads = nullptr;
+};
+
+class SwitchObjectTest : public ObjectTest {
 protected:
-    // The only object of the class, with its keys.
-    InstancePtr keys()
+    explicit SwitchObjectTest(tarix::Preset preset = tarix::Preset::FixedPort) : ObjectTest(preset) {}
+
+    std::string about = "Switch"; // the class
+
+    std::string change(const Values& values) { return ObjectTest::change(about, withKeys(values)); }
+    // Reads these properties, or all of them.
+    Object read(const Values& properties = {}) { return ObjectTest::read(about, withKeys(properties)); }
+    // Returns one value, "-" if it is left out, or the errors of the object.
+    std::string value(const std::string& property) { return columns({read({{property, ""}})}, property)[0]; }
+
+    void expectValues(const Values& expected)
     {
+        Values properties = expected;
+        for (auto& [name, value] : properties)
+            value.clear();
+        EXPECT_PRED_FORMAT2(hasValues, read(properties), expected);
+    }
+
+    void expectChanges(const std::vector<Case>& cases)
+    {
+        for (const auto& [property, wanted, errors, reads] : cases) {
+            SCOPED_TRACE(property + " = " + wanted);
+            const auto before = value(property);
+            EXPECT_EQ(change({{property, wanted}}), errors);
+            EXPECT_EQ(value(property), reads ? reads : errors.empty() ? wanted : before);
+            EXPECT_TRUE(isCommitted());
+        }
+    }
+
+    Values withKeys(const Values& values)
+    {
+        if (about != "Switch")
+            return values;
         MOX_InstanceList list = nullptr;
-        EXPECT_RESULT(MOX_EnumerateInstanceKeys(&this->session, &ZORVANT_SWITCH_ID, this->wwn, &list), MOX_SUCCESS, "");
-        EXPECT_EQ(list[1], nullptr);
-        InstancePtr first(std::exchange(list[0], nullptr));
-        freeList(list);
-        return first;
+        EXPECT_RESULT(MOX_EnumerateInstanceKeys(&session, &ZORVANT_SWITCH_ID, wwn, &list), MOX_SUCCESS, "");
+        const auto switches = shown(owned(list));
+        EXPECT_EQ(switches.size(), 1u);
+        Values all(switches.at(0).begin(), switches.at(0).end());
+        all.insert(all.end(), values.begin(), values.end());
+        return all;
     }
 
-    // The object after a Get of the given properties, or of all properties if none are given.
-    InstancePtr read(const auto&... descriptors)
+    static bool isCommitted()
     {
-        auto object = keys();
-        (property(&this->session, *object, descriptors), ...);
-        EXPECT_RESULT(MOX_GetInstance(&this->session, this->wwn, object.get()), MOX_SUCCESS, "");
-        return object;
+        tarix::journal(tarix::Event::Run); // reading the journal also applies the effects of commands
+        return tarix::currentSwitch()->config == tarix::currentSwitch()->committedConfig;
     }
-    std::string text(const MOX_PropertyDesc& wanted) { return std::string(textOf(*find(*read(wanted), wanted))); }
-    int64_t number(const MOX_PropertyDesc& wanted) { return integerOf(*find(*read(wanted), wanted)); }
-    std::vector<std::string> texts(const MOX_PropertyDesc& wanted) { return textsOf(*find(*read(wanted), wanted)); }
+    static void disable() { tarix::setSwitchEnabled(*tarix::currentSwitch(), false); }
+    static Texts events() { return tarix::journal(tarix::Event::Raised); }
+};
 
-    void fill(MOX_Instance& object, const MOX_PropertyDesc& descriptor, const std::vector<std::string>& values)
-    {
-        setTexts(property(&this->session, object, descriptor), values);
-    }
-    void fill(MOX_Instance& object, const MOX_PropertyDesc& descriptor, auto value)
-    {
-        set(&this->session, object, descriptor, value);
-    }
+class ChassisObjectTest : public SwitchObjectTest {
+protected:
+    ChassisObjectTest() : SwitchObjectTest(tarix::Preset::Chassis) {}
 
-    // The object after a Set of properties, each followed by its value.
-    InstancePtr change(const auto&... propertiesAndValues)
+    // Starts a session in another logical switch.
+    void enter(int logicalSwitch)
     {
-        auto object = keys();
-        fillAll(*object, propertiesAndValues...);
-        EXPECT_RESULT(MOX_SetInstance(&this->session, object.get(), this->wwn), MOX_SUCCESS, "");
-        return object;
-    }
-
-    // The error of a property after a Set.
-    std::string errorOfChange(const MOX_PropertyDesc& descriptor, const auto& value)
-    {
-        return propertyError(*change(descriptor, value), descriptor);
-    }
-
-private:
-    void fillAll(MOX_Instance&) {}
-    void fillAll(MOX_Instance& object, const MOX_PropertyDesc& descriptor, const auto& value, const auto&... rest)
-    {
-        fill(object, descriptor, value);
-        fillAll(object, rest...);
+        MOX_Cleanup();
+        setMySwitch(logicalSwitch);
+        EXPECT_RESULT(MOX_Initialize("test", &session, nullptr, wwn), MOX_SUCCESS, "");
     }
 };
 

@@ -1,121 +1,116 @@
+#include <mox/classes/ports_statistics.h>
+
 #include "tarix/standin/daemons.h"
 #include "tarix/standin/ports/statistics_daemon.h"
-#include "tests/providers/ports/statistics/objects_test.h"
+#include "tests/providers/ports/statistics/statistics_test.h"
 
 namespace mox::test {
 namespace {
 
-using CountersTest = ObjectsTest<tarix::Preset::FixedPort>;
-using ChassisCountersTest = ObjectsTest<tarix::Preset::Chassis>;
+using CountersTest = StatisticsTest<>;
+using ChassisCountersTest = StatisticsTest<tarix::Preset::Chassis>;
 
 constexpr char fc[] = "SwitchFCPortStats";
 constexpr char ethernet[] = "EthernetPortErrorStats";
 
-TEST_F(CountersTest, AnswersTheRecordOfThePort)
+TEST_F(CountersTest, APortShowsItsOwnCounters)
 {
     auto& counters = record(1).counters;
     counters.txWords = 0x40000000;
     counters.fecUncorrected = record(30).counters.fecUncorrected = 7;
     record(1).peer.crcErrors = -1;
-    expectValues(get(fc, {{"DeviceID", wwnOf(1)}, {"SlotPort", "0/2"}}),
-                 {{"BytesTransmitted", "4294967296"},
-                  {"FramesReceived", "90001"},
-                  {"RateTxFrame", "200001"},
-                  {"FECUncorrected", "7"},
-                  {"RemoteCRCErrors", "0"},
-                  {"totalUpTime", "0"},
-                  {"RateSamplePeriod", "2"},
-                  {"portBufferCredit", "bb-credit=8;peer-bb-credit=8;"}});
-    expectValues(get(ethernet, {{"SlotPort", "0/30"}}), {{"FECUncorrected", "7"}});
+    EXPECT_VALUES(read(fc, {{"DeviceID", wwnOf(1)}, {"SlotPort", "0/2"}}), {"BytesTransmitted", "4294967296"},
+                  {"FramesReceived", "90001"}, {"RateTxFrame", "200001"}, {"FECUncorrected", "7"},
+                  {"RemoteCRCErrors", "0"}, {"totalUpTime", "0"}, {"RateSamplePeriod", "2"},
+                  {"portBufferCredit", "bb-credit=8|peer-bb-credit=8"});
+    EXPECT_VALUES(read(ethernet, {{"SlotPort", "0/30"}}), {"FECUncorrected", "7"});
 
     useRest();
-    expectValues(get(fc, {{"SlotPort", "0/1"}}), {{"RemoteCRCErrors", "4294967295"}, {"totalUpTime", "100"}});
+    EXPECT_VALUES(read(fc, {{"SlotPort", "0/1"}}), {"RemoteCRCErrors", "4294967295"}, {"totalUpTime", "100"});
     record(30).attributes |= PortRecord::VE_PORT;
-    expectValues(get(fc, {{"SlotPort", "0/30"}}), {{"FECUncorrected", "0"},
-                                                   {"RemoteCRCErrors", "-"},
-                                                   {"RemotebufferCredit", "-"},
-                                                   {"Interrupts", "-"},
-                                                   {"totalOfflineTime", "100"}});
+    EXPECT_VALUES(read(fc, {{"SlotPort", "0/30"}}), {"FECUncorrected", "0"}, {"RemoteCRCErrors", "-"},
+                  {"RemotebufferCredit", "-"}, {"Interrupts", "-"}, {"totalOfflineTime", "100"});
     tarix::fail("getSamData", -1);
-    expectValues(get(fc, {{"SlotPort", "0/1"}}), {{"FramesReceived", "90001"}, {"totalUpTime", "0"}});
+    EXPECT_VALUES(read(fc, {{"SlotPort", "0/1"}}), {"FramesReceived", "90001"}, {"totalUpTime", "0"});
 }
 
-TEST_F(CountersTest, RefusesKeysOfNoPort)
+TEST_F(CountersTest, KeysOfNoPortAreRefused)
 {
-    EXPECT_EQ(errorOf(*get(fc, {{"SlotPort", ""}})), "Missing key attribute in the request");
-    EXPECT_EQ(errorOf(*get(fc, {{"SlotPort", "0/1x"}})), "Missing key attribute in the request");
-    EXPECT_EQ(errorOf(*get(fc, {{"DeviceID", "nonsense"}})), "Invalid Port Number");
-    EXPECT_EQ(errorOf(*get(ethernet, {{"SlotPort", "0/99"}})), "Failed to retrieve the stats");
-    EXPECT_EQ(run(MOX_SetInstance, with(fc, {{"SlotPort", "0/99"}, {"Reset", 1}})), "invalid port number.");
+    EXPECT_EQ(read(fc, {{"SlotPort", ""}})["error"], "object: Missing key attribute in the request");
+    EXPECT_EQ(read(fc, {{"SlotPort", "0/1x"}})["error"], "object: Missing key attribute in the request");
+    EXPECT_EQ(read(fc, {{"DeviceID", "nonsense"}})["error"], "object: Invalid Port Number");
+    EXPECT_EQ(read(ethernet, {{"SlotPort", "0/99"}})["error"], "Failed to retrieve the stats");
+    EXPECT_EQ(change(fc, {{"SlotPort", "0/99"}, {"Reset", "1"}}), "object: invalid port number.");
 
     useRest();
     tarix::model().chassis.model = 162;
     record(3).kind |= PortRecord::ENCRYPTION_RESERVED;
-    EXPECT_EQ(errorOf(*get(fc, {{"SlotPort", "0/44"}})),
-              "This request is not allowed on ports 44-47 reserved for Encryption Support");
+    EXPECT_EQ(read(fc, {{"SlotPort", "0/44"}})["error"],
+              "object: This request is not allowed on ports 44-47 reserved for Encryption Support");
 }
 
-TEST_F(CountersTest, ResetsOnlyWhenAsked)
+TEST_F(CountersTest, AResetClearsOnePortWhenAsked)
 {
-    const auto reset = [&](int action) {
-        return run(MOX_SetInstance, with(fc, {{"SlotPort", "0/1"}, {"Reset", action}}));
-    };
-    EXPECT_EQ(reset(0), "");
+    const auto reset = [&](const char* action) { return change(fc, {{"SlotPort", "0/1"}, {"Reset", action}}); };
+    EXPECT_EQ(reset("0"), "");
     tarix::fail("ad_has_port_ctrl_by_area", 0);
-    EXPECT_EQ(reset(1), "input parameters failed ad check.");
+    EXPECT_EQ(reset("1"), "object: input parameters failed ad check.");
     useRest();
-    EXPECT_EQ(reset(2), "Invalid input action");
+    EXPECT_EQ(reset("2"), "Reset: Invalid input action");
     EXPECT_EQ(record(1).counters.crcErrors, 1u);
 
     tarix::fail("portClrStatsAudit", -4);
-    EXPECT_EQ(reset(1), "Failed to reset port statistics");
-    expectValues(get(fc, {{"SlotPort", "0/1"}}), {{"CRCErrors", "0"}, {"FramesReceived", "90001"}});
-    EXPECT_EQ(reset(1), "");
-    expectValues(get(fc, {{"SlotPort", "0/1"}}), {{"FramesReceived", "0"}});
-    expectValues(get(fc, {{"SlotPort", "0/2"}}), {{"FramesReceived", "90002"}});
+    EXPECT_EQ(reset("1"), "Reset: Failed to reset port statistics");
+    EXPECT_VALUES(read(fc, {{"SlotPort", "0/1"}}), {"CRCErrors", "0"}, {"FramesReceived", "90001"});
+    EXPECT_EQ(reset("1"), "");
+    EXPECT_VALUES(read(fc, {{"SlotPort", "0/1"}}), {"FramesReceived", "0"});
+    EXPECT_VALUES(read(fc, {{"SlotPort", "0/2"}}), {"FramesReceived", "90002"});
 }
 
 TEST_F(CountersTest, StreamedRowsShowNothingOfThePortBefore)
 {
-    const auto reply = json(fc, "EnumerateInstances", MOX_SESSION_STREAM);
+    const auto reply = listedWith(MOX_SESSION_STREAM, fc);
     const size_t start = reply.find("\"0/8\"");
     const auto row = reply.substr(start, reply.find("\"0/9\"") - start);
-    EXPECT_NE(reply.find("remote-crc-errors"), reply.npos);
-    EXPECT_EQ(row.find("remote-crc-errors"), row.npos);
-    EXPECT_NE(row.find("\"in-frames\": 0,"), row.npos) << row;
+    EXPECT_HOLDS(reply, "remote-crc-errors");
+    EXPECT_LACKS(row, "remote-crc-errors");
+    EXPECT_HOLDS(row, "\"in-frames\": 0,");
 }
 
 TEST_F(CountersTest, TheDaemonAnswersForTheHistories)
 {
-    EXPECT_NE(json("FCPortPerformance").find("rx-performance-sample-list\": {\"sample\": ["), std::string::npos);
-    EXPECT_NE(json("FcPortStats").find("invalid-crc-sample-list\": {\"sample\": ["), std::string::npos);
+    EXPECT_HOLDS(listedWith(0, "FCPortPerformance"), "rx-performance-sample-list\": {\"sample\": [");
+    EXPECT_HOLDS(listedWith(0, "FcPortStats"), "invalid-crc-sample-list\": {\"sample\": [");
+    useRest();
 
     auto& reply = tarix::model().part<tarix::StatisticsDaemon>().reply;
     reply = tarix::words({-6});
-    EXPECT_EQ(listed("FCPortPerformance", "Name"),
-              "-Error in dumping the file because invalid thread ID received from tessilor. ");
-    EXPECT_EQ(listed("FcPortStats", "Name"),
-              "-Error in dumping the file because invalid thread ID is received from tessilor. ");
+    EXPECT_EQ(columns(list("FCPortPerformance"), "Name"),
+              Texts{"Error in dumping the file because invalid thread ID received from tessilor."});
+    EXPECT_EQ(columns(list("FcPortStats"), "Name"),
+              Texts{"Error in dumping the file because invalid thread ID is received from tessilor."});
     reply = tarix::words({-2});
-    EXPECT_EQ(listed("FcPortStats", "Name"), "- ");
+    EXPECT_EQ(columns(list("FcPortStats"), "Name"), Texts{});
 }
 
 TEST_F(ChassisCountersTest, ListsEthernetPortsAndTheCountersOfAllSwitches)
 {
-    EXPECT_EQ(listed(ethernet, "SlotPort"), "1/10 1/11 1/14 ");
+    EXPECT_EQ(columns(list(ethernet), "SlotPort"), (Texts{"1/10", "1/11", "1/14"}));
 
     session.fabricIds[0] = 128;
     session.fabricIds[1] = 10;
-    const auto reply = json("VFAllSwitchFCPortStats", "EnumerateInstances", MOX_SESSION_ALL_FABRICS);
+    const auto reply = listedWith(MOX_SESSION_ALL_FABRICS, "VFAllSwitchFCPortStats");
     for (const char* text : {"\"1/0\"", "\"1/28\"", "90028"})
-        EXPECT_NE(reply.find(text), reply.npos) << text << reply.substr(0, 500);
+        EXPECT_HOLDS(reply, text);
 
     setMySwitch(1);
     session.flags = 0;
     std::ranges::copy(tarix::currentSwitch()->wwn, wwn);
-    EXPECT_EQ(listed(ethernet, "SlotPort"), "");
+    EXPECT_EQ(columns(list(ethernet), "SlotPort"), Texts{});
     useRest();
-    EXPECT_EQ(listed(ethernet, "SlotPort"), "-No ports found in the switch ");
+    MOX_InstanceList none = nullptr;
+    EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_ETHERNETPORTERRORSTATS_ID, wwn, &none), MOX_SUCCESS, "");
+    EXPECT_EQ(columns(shown(owned(none)), "SlotPort"), Texts{"No ports found in the switch"});
 }
 
 } // namespace
