@@ -32,7 +32,7 @@ protected:
     tarix::Ficon& ficon() { return tarix::currentSwitch()->part<tarix::Ficon>(); }
 };
 
-TEST_F(FiconTest, SettingsChangeInTheirOrderUpToTheFirstFailure)
+TEST_F(FiconTest, SettingsChangeInTheirOrderAndReadBackUpToTheFirstFailure)
 {
     EXPECT_EQ(change("FICONCUP", {{"posc", "0"}, {"ualertModeInvAtt", "1"}, {"fmsMode", "0"}, {"dcam", "1"}}),
               "fmsMode: FMS mode cannot be disabled (-61)");

@@ -35,9 +35,10 @@ protected:
     tarix::TraceUpload& stored = tarix::model().part<tarix::TraceUpload>();
 };
 
-TEST_F(Trace, RestChangesMergeWithWhatIsStored)
+TEST_F(Trace, TheServerIsShownAsItIsStoredAndRestChangesMergeWithIt)
 {
-    EXPECT_VALUES(read("Trace"), {"customPort", "22"});
+    EXPECT_VALUES(read("Trace"), {"host", "192.0.2.30"}, {"user", "support"}, {"transferProtocol", "scp"},
+                  {"customPort", "22"}, {"remoteDirectory", "/dumps"});
     EXPECT_EQ(set({{"customPort", "2222"},
                    {"remoteDirectory", "/new/"},
                    {"enableAutoFtp", "1"},

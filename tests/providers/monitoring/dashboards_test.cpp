@@ -111,7 +111,7 @@ TEST_F(Dashboards, ASwitchThatIsDownIsCriticalForOtherSessions)
     EXPECT_VALUES(read("PELKSsp"), {"SwitchHealth", "critical"});
 }
 
-TEST_F(Dashboards, OnlyThePortThatIsNamedLeavesTheQuarantine)
+TEST_F(Dashboards, OnlyThePortThatIsNamedLeavesTheQuarantineAndRefusalsSayWhy)
 {
     session.flags = 0;
     dashboard.quarantinedPorts = {0, 1};

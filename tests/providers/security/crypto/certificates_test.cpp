@@ -123,7 +123,7 @@ TEST_F(CertificatesTest, ARequestIsSignedByAnAuthorityAndComesBack)
     EXPECT_TRUE(all[17]["certificateVerbose"].starts_with("Certificate:"));
 }
 
-TEST_F(CertificatesTest, RefusalsRunNoTool)
+TEST_F(CertificatesTest, RefusalsSayWhyAndRunNoTool)
 {
     const auto csr = of("csr", "https") + subject;
     const std::pair<Values, const char*> generations[] = {
