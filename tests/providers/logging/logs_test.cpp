@@ -1,34 +1,32 @@
 #include "tarix/standin/logging/logs.h"
-
 #include "tests/providers/logging/logging_test.h"
 
 namespace mox::test {
 namespace {
 
-class Logs : public LoggingTest<> {
+class Logs : public LoggingTest {
 protected:
     tarix::Logs& logs = tarix::model().part<tarix::Logs>();
 };
 
 TEST_F(Logs, AChangeThroughAnotherClassShowsInAllThree)
 {
-    ASSERT_EQ(change("port-configuration", R"("dynamic-portname-format": "S.T.I.A", "portname-mode": "dynamic")"), "");
-    for (const char* log : {"error-log", "global-error-log", "audit-log"})
-        EXPECT_HOLDS(rest("EnumerateInstances", log), "Dynamic port names are enabled.");
-    auto entry = list("audit-log").back();
-    EXPECT_EQ(entry["user-name"] + ' ' + entry["event-class"] + ' ' + entry["fabric-id"], "admin configuration 128");
-    EXPECT_EQ(list("error-log").back()["severity-level"], "info");
-    EXPECT_EQ(list("global-error-log").back()["severity-level"], "4");
+    ASSERT_EQ(change("ConfigurePort", {{"DynamicPortnameFormat", "S.T.I.A"}, {"PortnameMode", "dynamic"}}), "");
+    const Value text{"MessageText", "Dynamic port names are enabled."};
+    EXPECT_VALUES(list("ErrLog").back(), text, {"Severity", "info"});
+    EXPECT_VALUES(list("GlobalErrLog").back(), text, {"Severity", "4"});
+    EXPECT_VALUES(list("Auditlog").back(), text, {"UserName", "admin"}, {"EventClass", "configuration"},
+                  {"FID", "128"});
 }
 
 TEST_F(Logs, WhatTheSwitchAuditsItselfShowsInTheAuditLogAlone)
 {
-    ASSERT_EQ(change("fibrechannel", R"("name": "0/9", "npiv-enabled-v2": false)"), "");
-    EXPECT_EQ(list("audit-log").back()["message-text"], "The NPIV setting of port 9 has changed.");
-    const auto name = list("fibrechannel-switch").at(0)["name"];
-    ASSERT_EQ(change("fibrechannel-switch", R"("name": ")" + name + R"(", "is-enabled-state": false)"), "");
-    EXPECT_EQ(list("audit-log").back()["message-text"], "The switch has been disabled.");
-    EXPECT_EQ(list("error-log").size(), 1u);
+    ASSERT_EQ(change("SwitchFCPort", {{"SlotPort", "0/9"}, {"IsNPIVEnabledV2", "0"}}), "");
+    EXPECT_VALUES(list("Auditlog").back(), {"MessageText", "The NPIV setting of port 9 has changed."});
+    const auto name = list("Switch").at(0)["Name"];
+    ASSERT_EQ(change("Switch", {{"Name", name}, {"EnabledStateRest", "0"}}), "");
+    EXPECT_VALUES(list("Auditlog").back(), {"MessageText", "The switch has been disabled."});
+    EXPECT_EQ(list("ErrLog").size(), 1u);
 }
 
 TEST_F(Logs, TheErrorLogsReadFlagsSlotsAndLines)
@@ -40,16 +38,12 @@ TEST_F(Logs, TheErrorLogsReadFlagsSlotsAndLines)
     entry.eventFlags = ras_record::ffdcCancelled;
     entry.slot = 7;
     entry.entity = 5;
-    auto rows = list("error-log");
-    ASSERT_EQ(rows.size(), 2u);
-    EXPECT_EQ(rows[0]["ffdc-generated-event"] + rows[0]["slot-id"] + rows[0]["event-info"], "false7port 4");
-    EXPECT_FALSE(rows[1].contains("event-info"));
-    EXPECT_EQ(rows[1]["ffdc-generated-event"] + rows[1]["slot-id"], "true0");
-    EXPECT_EQ(list("global-error-log").at(0)["message-text"], "first < second");
+    EXPECT_EQ(columns(list("ErrLog"), "FFDC SlotId EventInfo"), (Texts{"0 7 port 4", "1 0 -"}));
+    EXPECT_VALUES(list("GlobalErrLog").at(0), {"MessageText", "first < second"});
     tarix::fail("raslogm_get_log", -1);
-    EXPECT_HOLDS(rest("EnumerateInstances", "error-log"), "Corrupted Errorlog");
+    EXPECT_EQ(columns(list("ErrLog"), "ESeq"), Texts{"0xff100c Corrupted Errorlog"});
     tarix::fail("ads_get_log", -1);
-    EXPECT_HOLDS(rest("EnumerateInstances", "audit-log"), "Failed to read Auditlog");
+    EXPECT_EQ(columns(list("Auditlog"), "Seq"), Texts{"Failed to read Auditlog"});
 }
 
 TEST_F(Logs, TheAuditLogHidesCommandsOfRoot)
@@ -61,32 +55,29 @@ TEST_F(Logs, TheAuditLogHidesCommandsOfRoot)
     entry.auditClass = 6;
     entry.text = "one\ntwo";
     logs.audit.push_back(entry);
-    auto rows = list("audit-log");
-    ASSERT_EQ(rows.size(), 2u);
-    EXPECT_EQ(rows[0]["user-name"], "none");
-    EXPECT_EQ(rows[1]["sequence-number"] + rows[1]["event-class"] + rows[1]["message-text"], "3systemone");
+    const auto entries = list("Auditlog");
+    ASSERT_EQ(entries.size(), 2u);
+    EXPECT_VALUES(entries[0], {"UserName", "none"});
+    EXPECT_VALUES(entries[1], {"Seq", "3"}, {"EventClass", "system"}, {"MessageText", "one"});
 }
 
 TEST_F(Logs, ACountBeyondTheRoomIsHeldToIt)
 {
     logs.overstated = 1'000'000;
-    EXPECT_EQ(list("error-log").size(), rasLogRoom);
-    EXPECT_EQ(list("audit-log").size(), auditLogRoom);
+    EXPECT_EQ(list("ErrLog").size(), rasLogRoom);
+    EXPECT_EQ(list("Auditlog").size(), auditLogRoom);
 }
 
 TEST_F(Logs, ClearingFollowsAnUnchangedSettingAndReportsItsFailure)
 {
     tarix::fail("ads_clear_log", 5);
-    EXPECT_HOLDS(change("log-setting", R"("clear-log": "audit-logs")"), "Failed to clear Auditlog");
-    EXPECT_EQ(change("log-setting", R"("keep-alive-period": 1, "clear-log": "all")"), "");
-    for (const char* log : {"error-log", "audit-log"}) {
-        auto rows = list(log);
-        ASSERT_EQ(rows.size(), 1u);
-        EXPECT_EQ(rows[0]["message-text"], "The error log has been cleared.");
-    }
+    EXPECT_EQ(change("logsetting", {{"clearLog", "audit-logs"}}), "clearLog: Failed to clear Auditlog");
+    EXPECT_EQ(change("logsetting", {{"alivePeriod", "1"}, {"clearLog", "all"}}), "");
+    for (const char* log : {"ErrLog", "Auditlog"})
+        EXPECT_EQ(columns(list(log), "MessageText"), Texts{"The error log has been cleared."});
     logs.messages.clear();
-    EXPECT_TRUE(list("error-log").empty());
-    EXPECT_HOLDS(rest("EnumerateInstances", "global-error-log"), "Failed to gather raslog events");
+    EXPECT_TRUE(list("ErrLog").empty());
+    EXPECT_EQ(columns(list("GlobalErrLog"), "GSeq"), Texts{"0xff100c Failed to gather raslog events"});
 }
 
 } // namespace

@@ -1,48 +1,36 @@
-#include <mox/classes/logging_resources.h>
-
 #include "tests/providers/logging/logging_test.h"
 
 namespace mox::test {
 namespace {
 
-class Resources : public LoggingTest<> {
-protected:
-    InstancePtr get(const MOX_ClassId& id, const MOX_PropertyDesc& key, auto value)
-    {
-        auto found = object(id);
-        check(MOX_AddAllProperties(&session, found.get()));
-        set(&session, *found, key, value);
-        EXPECT_RESULT(MOX_GetInstance(&session, wwn, found.get()), MOX_SUCCESS, "");
-        return found;
-    }
-};
+using Resources = LoggingTest;
 
 TEST_F(Resources, InterfacesAreThoseOfThisMachine)
 {
-    const auto named = [&](const char* name) {
-        return get(ZORVANT_NETSTAT_INTERFACE_INFO_ID, ZORVANT_NETSTAT_INTERFACE_INFO_INTERFACENAME_ID, name);
-    };
-    const auto loopback = named("lo");
-    EXPECT_EQ(findText(*loopback, ZORVANT_NETSTAT_INTERFACE_INFO_IPADDRESS_ID), "127.0.0.1");
-    EXPECT_EQ(findText(*loopback, ZORVANT_NETSTAT_INTERFACE_INFO_FLAG_ID), "LRU");
-    EXPECT_EQ(findInteger(*loopback, ZORVANT_NETSTAT_INTERFACE_INFO_ISMANAGEMENT_ID), 0);
-    EXPECT_EQ(textOfError(named("no-such-one")->objectError), "cant find INTERFACENAME");
+    EXPECT_VALUES(read("Netstat_Interface_Info", {{"InterfaceName", "lo"}}), {"IpAddress", "127.0.0.1"},
+                  {"Flag", "LRU"}, {"IsManagement", "0"});
+    EXPECT_VALUES(read("Netstat_Interface_Info", {{"InterfaceName", "no-such-one"}}),
+                  {"error", "object: cant find INTERFACENAME"});
 }
 
 TEST_F(Resources, PlainSessionsSeeTwoAreasAndRestOneObject)
 {
-    const auto area = [&](int number) { return get(ZORVANT_SYSMONITOR_ID, ZORVANT_SYSMONITOR_AREA_ID, number); };
-    const auto total = findInteger(*area(2), ZORVANT_SYSMONITOR_TOTALAVAILABLE_ID).value();
-    EXPECT_GT(total, 0);
-    EXPECT_EQ(findInteger(*area(2), ZORVANT_SYSMONITOR_LIMIT_ID), 0);
-    EXPECT_EQ(findInteger(*area(1), ZORVANT_SYSMONITOR_TOTALAVAILABLE_ID), 0);
-    EXPECT_EQ(textOfError(area(3)->objectError), "Area is Invalid");
+    session.flags = 0;
+    const auto area = [&](const char* number) { return read("SysMonitor", {{"Area", number}}); };
+    const auto total = area("2")["TotalAvailable"];
+    EXPECT_GT(std::stoi(total), 0);
+    EXPECT_VALUES(area("2"), {"Limit", "0"});
+    EXPECT_VALUES(area("1"), {"TotalAvailable", "0"});
+    EXPECT_VALUES(area("3"), {"error", "object: Area is Invalid"});
     tarix::fail("get_cpu_details", -1);
-    EXPECT_EQ(textOfError(area(1)->objectError), "Unable to get the monitor information");
+    EXPECT_VALUES(
+        area("1"),
+        {"error", "object: Unable to get the monitor information; Unable to fetch the CPU details (opcode 1)"});
 
-    EXPECT_EQ(list("system-resources").at(0)["total-memory"], std::to_string(total));
+    session.flags = MOX_SESSION_REST;
+    EXPECT_EQ(columns(list("SysMonitor"), "TotalAvailable"), Texts{total});
     tarix::fail("hwMsGetHwHealthData", -1);
-    EXPECT_HOLDS(rest("EnumerateInstances", "system-resources"), "Backend API has failed");
+    EXPECT_EQ(columns(list("SysMonitor"), "TotalAvailable"), Texts{"0xff1002 Backend API has failed"});
 }
 
 } // namespace

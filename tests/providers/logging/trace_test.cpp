@@ -1,5 +1,3 @@
-#include <mox/classes/logging_trace.h>
-
 #include "platform/switch/configuration.h"
 #include "tarix/ham.h"
 #include "tarix/standin/logging/trace_dumps.h"
@@ -8,174 +6,173 @@
 namespace mox::test {
 namespace {
 
-class Trace : public LoggingTest<> {
+class Trace : public LoggingTest {
 protected:
-    // Sets a text and an action in a plain session. Returns the first error.
-    std::string act(const MOX_PropertyDesc& action, const MOX_PropertyDesc& text = ZORVANT_TRACE_TRIGGERID_ID,
-                    const char* value = "PORT-1004")
+    using LoggingTest::LoggingTest;
+
+    std::string set(const Values& values) { return change("Trace", values); }
+    std::string setPlain(const Values& values)
     {
-        const auto trace = object(ZORVANT_TRACE_ID);
-        set(&session, *trace, text, value);
-        set(&session, *trace, action, 1);
-        EXPECT_RESULT(MOX_SetInstance(&session, trace.get(), wwn), MOX_SUCCESS, "");
-        return propertyError(*trace, text) + propertyError(*trace, action);
+        session.flags = 0;
+        const auto errors = set(values);
+        session.flags = MOX_SESSION_REST;
+        return errors;
+    }
+    std::string act(const char* action, const Value& with = {"triggerId", "PORT-1004"})
+    {
+        return setPlain({with, {action, "1"}});
     }
 
-    std::vector<std::string> texts(const MOX_PropertyDesc& descriptor)
+    // REST lacks these lists.
+    Texts texts(const char* list)
     {
-        const auto trace = object(ZORVANT_TRACE_ID);
-        auto& shown = property(&session, *trace, descriptor);
-        EXPECT_RESULT(MOX_GetInstance(&session, wwn, trace.get()), MOX_SUCCESS, "");
-        return textsOf(shown);
+        session.flags = 0;
+        EXPECT_VALUES(read("Trace", {{list, ""}}));
+        session.flags = MOX_SESSION_REST;
+        return textsOf(*last->find(list));
     }
 
     tarix::TraceUpload& stored = tarix::model().part<tarix::TraceUpload>();
 };
 
-TEST_F(Trace, RestChangesMergeWithWhatIsStored)
+TEST_F(Trace, TheServerIsShownAsItIsStoredAndRestChangesMergeWithIt)
 {
-    EXPECT_EQ(list("supportftp").at(0)["port"], "22");
-    EXPECT_EQ(change("supportftp", R"("port": 2222, "remote-directory": "/new/", "auto-enabled": true,
-                                      "connectivity-check-interval": 9)"),
+    EXPECT_VALUES(read("Trace"), {"host", "192.0.2.30"}, {"user", "support"}, {"transferProtocol", "scp"},
+                  {"customPort", "22"}, {"remoteDirectory", "/dumps"});
+    EXPECT_EQ(set({{"customPort", "2222"},
+                   {"remoteDirectory", "/new/"},
+                   {"enableAutoFtp", "1"},
+                   {"connectivityInterval", "9"}}),
               "");
-    auto row = list("supportftp").at(0);
-    EXPECT_EQ(row["host"] + row["remote-directory"] + row["port"] + row["auto-enabled"] + row["password"] +
-                  row["connectivity-check-interval"],
-              "192.0.2.30/new2222true9");
+    EXPECT_VALUES(read("Trace"), {"host", "192.0.2.30"}, {"remoteDirectory", "/new"}, {"customPort", "2222"},
+                  {"enableAutoFtp", "1"}, {"passwordREST", ""}, {"connectivityInterval", "9"});
     EXPECT_EQ(stored.password, "Trace-Pass1");
-    EXPECT_EQ(change("supportftp", R"("password": "YVxi", "protocol": "ftp")"), "");
+    EXPECT_LACKS(json("Trace", "SetInstance", "'password': 'YVxi', 'protocol': 'ftp'"), "error");
     EXPECT_EQ(stored.password, "a\\b");
-    EXPECT_FALSE(list("supportftp").at(0).contains("port"));
+    EXPECT_VALUES(read("Trace"), {"customPort", "-"});
 }
 
 TEST_F(Trace, WhatWasReadComesBackWithAChange)
 {
     for (const char* time : {"first", "second"})
-        EXPECT_EQ(change("supportftp", R"("host": "192.0.2.30", "user-name": "support", "password": "",
-                                          "protocol": "ftp", "port": 22, "remote-directory": "/dumps")"),
+        EXPECT_EQ(set({{"host", "192.0.2.30"},
+                       {"user", "support"},
+                       {"passwordREST", ""},
+                       {"transferProtocol", "ftp"},
+                       {"customPort", "22"},
+                       {"remoteDirectory", "/dumps"}}),
                   "")
             << time;
-    EXPECT_EQ(change("supportftp", R"("user-name": "ada", "password": "")"), "");
+    EXPECT_EQ(set({{"user", "ada"}, {"passwordREST", ""}}), "");
     EXPECT_EQ(stored.user + stored.password + stored.protocol, "adaTrace-Pass1ftp");
-    EXPECT_HOLDS(change("supportftp", R"("user-name": "bob", "remote-directory": "")"),
-                 "cannot be individually cleared");
+    EXPECT_HOLDS(set({{"user", "bob"}, {"remoteDirectory", ""}}), "cannot be individually cleared");
 
-    const auto setPlain = [&](const char* user) {
-        const auto trace = object(ZORVANT_TRACE_ID);
-        set(&session, *trace, ZORVANT_TRACE_HOST_ID, "192.0.2.30");
-        set(&session, *trace, ZORVANT_TRACE_USER_ID, user);
-        set(&session, *trace, ZORVANT_TRACE_PASSWORD_ID, "");
-        set(&session, *trace, ZORVANT_TRACE_REMOTEDIRECTORY_ID, "/dumps");
-        EXPECT_RESULT(MOX_SetInstance(&session, trace.get(), wwn), MOX_SUCCESS, "");
+    const auto passwordAfter = [&](const char* user) {
+        EXPECT_EQ(setPlain({{"host", "192.0.2.30"}, {"user", user}, {"password", ""}, {"remoteDirectory", "/dumps"}}),
+                  "");
         return stored.password;
     };
-    EXPECT_EQ(setPlain("ada"), "Trace-Pass1");
-    EXPECT_EQ(setPlain("bob"), "");
+    EXPECT_EQ(passwordAfter("ada"), "Trace-Pass1");
+    EXPECT_EQ(passwordAfter("bob"), "");
 
     stored.password = "Trace-Pass1";
-    EXPECT_EQ(change("supportftp", R"("user-name": "anonymous", "password": "")"), "");
+    EXPECT_EQ(set({{"user", "anonymous"}, {"passwordREST", ""}}), "");
     EXPECT_EQ(stored.user + stored.password, "anonymous") << "the password of a named user is not sent";
 }
 
 TEST_F(Trace, APlainSessionMayChangeAPartOfTheServer)
 {
-    const auto server = [&](const MOX_PropertyDesc& descriptor, auto value) {
-        const auto trace = object(ZORVANT_TRACE_ID);
-        for (const auto* empty : {&ZORVANT_TRACE_HOST_ID, &ZORVANT_TRACE_USER_ID, &ZORVANT_TRACE_PASSWORD_ID})
-            set(&session, *trace, *empty, ""); // gives nothing
-        set(&session, *trace, descriptor, value);
-        EXPECT_RESULT(MOX_SetInstance(&session, trace.get(), wwn), MOX_SUCCESS, "");
-        EXPECT_EQ(propertyError(*trace, descriptor), "");
+    const auto server = [&](const Value& edited) {
+        EXPECT_EQ(setPlain({{"host", ""}, {"user", ""}, {"password", ""}, edited}), ""); // empty ones give nothing
         return format("%s:%s@%s%s %s %d", stored.user.c_str(), stored.password.c_str(), stored.host.c_str(),
                       stored.directory.c_str(), stored.protocol.c_str(), static_cast<int>(stored.port));
     };
-    EXPECT_EQ(server(ZORVANT_TRACE_HOST_ID, "192.0.2.31"), "support:Trace-Pass1@192.0.2.31/dumps scp 0");
-    EXPECT_EQ(server(ZORVANT_TRACE_CUSTOMPORT_ID, 2222), "support:Trace-Pass1@192.0.2.31/dumps scp 2222");
-    EXPECT_EQ(server(ZORVANT_TRACE_TRANSFERPROTOCOL_ID, "sftp"), "support:Trace-Pass1@192.0.2.31/dumps sftp 2222");
-    EXPECT_EQ(server(ZORVANT_TRACE_PASSWORD_ID, "New-Pass1"), "support:New-Pass1@192.0.2.31/dumps sftp 2222");
-    EXPECT_EQ(server(ZORVANT_TRACE_PASSWORD_ID, ""), "support:New-Pass1@192.0.2.31/dumps sftp 2222");
-    EXPECT_EQ(server(ZORVANT_TRACE_USER_ID, "ada"), "ada:New-Pass1@192.0.2.31/dumps sftp 2222");
-    EXPECT_EQ(server(ZORVANT_TRACE_USER_ID, "anonymous"), "anonymous:@192.0.2.31/dumps sftp 2222");
-    EXPECT_EQ(server(ZORVANT_TRACE_PASSWORD_ID, "ada@home"), "anonymous:ada@home@192.0.2.31/dumps sftp 2222");
-    EXPECT_EQ(server(ZORVANT_TRACE_CUSTOMPORT_ID, 22), "anonymous:ada@home@192.0.2.31/dumps sftp 22");
+    EXPECT_EQ(server({"host", "192.0.2.31"}), "support:Trace-Pass1@192.0.2.31/dumps scp 0");
+    EXPECT_EQ(server({"customPort", "2222"}), "support:Trace-Pass1@192.0.2.31/dumps scp 2222");
+    EXPECT_EQ(server({"transferProtocol", "sftp"}), "support:Trace-Pass1@192.0.2.31/dumps sftp 2222");
+    EXPECT_EQ(server({"password", "New-Pass1"}), "support:New-Pass1@192.0.2.31/dumps sftp 2222");
+    EXPECT_EQ(server({"password", ""}), "support:New-Pass1@192.0.2.31/dumps sftp 2222");
+    EXPECT_EQ(server({"user", "ada"}), "ada:New-Pass1@192.0.2.31/dumps sftp 2222");
+    EXPECT_EQ(server({"user", "anonymous"}), "anonymous:@192.0.2.31/dumps sftp 2222");
+    EXPECT_EQ(server({"password", "ada@home"}), "anonymous:ada@home@192.0.2.31/dumps sftp 2222");
+    EXPECT_EQ(server({"customPort", "22"}), "anonymous:ada@home@192.0.2.31/dumps sftp 22");
 }
 
 TEST_F(Trace, NothingIsMergedWithAServerThatCannotBeRead)
 {
     tarix::fail("trace_ftp_get", -1);
-    EXPECT_HOLDS(change("supportftp", R"("protocol": "ftp")"), "trace_ftp_get failed");
+    EXPECT_EQ(set({{"transferProtocol", "ftp"}}), "object: trace_ftp_get failed");
     tarix::fail("trace_ftp_get", -1);
-    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID, ZORVANT_TRACE_HOST_ID, "192.0.2.31"), "trace_ftp_get failed");
+    EXPECT_EQ(act("ftpNow", {"host", "192.0.2.31"}), "ftpNow: trace_ftp_get failed");
     EXPECT_EQ(stored.host + stored.directory + stored.password, "192.0.2.30/dumpsTrace-Pass1");
 }
 
 TEST_F(Trace, WithoutAServerNothingIsSwitchedOn)
 {
     for (const char* time : {"first", "second"})
-        EXPECT_EQ(change("supportftp", R"("host": "", "user-name": "", "password": "", "protocol": "", "port": 22,
-                                          "remote-directory": "", "connectivity-check-interval": 1)"),
+        EXPECT_EQ(set({{"host", ""},
+                       {"user", ""},
+                       {"passwordREST", ""},
+                       {"transferProtocol", ""},
+                       {"customPort", "22"},
+                       {"remoteDirectory", ""},
+                       {"connectivityInterval", "1"}}),
                   "")
             << time;
     EXPECT_EQ(stored.host + stored.password + std::to_string(stored.checkInterval), "0");
-    for (const char* leaves : {R"("auto-enabled": true)", R"("protocol": "scp", "auto-enabled": true)"})
-        EXPECT_HOLDS(change("supportftp", leaves), "server must be set first");
+    for (const auto& values : {Values{{"enableAutoFtp", "1"}}, {{"transferProtocol", "scp"}, {"enableAutoFtp", "1"}}})
+        EXPECT_HOLDS(set(values), "server must be set first");
     EXPECT_FALSE(stored.automatic);
-    EXPECT_EQ(change("supportftp", R"("auto-enabled": false, "connectivity-check-interval": 0)"), "");
+    EXPECT_EQ(set({{"enableAutoFtp", "0"}, {"connectivityInterval", "0"}}), "");
 }
 
-TEST_F(Trace, Refusals)
+TEST_F(Trace, WhatDoesNotMakeAServerIsRefused)
 {
-    const std::pair<std::string, const char*> cases[] = {
-        {R"("host": ")" + std::string(49, 'a') + '"', "Host name exceeds 48 characters"},
-        {R"("host": "")", "cannot be individually cleared"},
-        {R"("user-name": "a b")", "Invalid user name"},
-        {R"("user-name": "-oOption")", "Invalid user name"},
-        {R"("password": "YQpi")", "Password is invalid"},
-        {R"("protocol": "http")", "Invalid protocol"},
-        {R"("protocol": "FTP", "port": 21)", "Port option is only supported"},
-        {R"("port": 0)", "Invalid port."},
-        {R"("connectivity-check-interval": 10)", "Invalid input for connectivity check interval."},
-    };
-    for (const auto& [leaves, text] : cases)
-        EXPECT_HOLDS(change("supportftp", leaves), text);
+    EXPECT_REFUSALS(
+        change, "Trace", {{{"host", std::string(49, 'a')}}, "host: Host name exceeds 48 characters"},
+        {{{"host", ""}},
+         "object: To clear supportftp configuration, please send host, user-name, password, protocol and "
+         "remote-directory as empty leaves. They cannot be individually cleared"},
+        {{{"user", "a b"}}, "user: Invalid user name"}, {{{"user", "-oOption"}}, "user: Invalid user name"},
+        {{{"passwordREST", "a\nb"}}, "passwordREST: Password is invalid"},
+        {{{"transferProtocol", "http"}}, "transferProtocol: Invalid protocol. Use ftp/scp/sftp"},
+        {{{"transferProtocol", "FTP"}, {"customPort", "21"}},
+         "object: Port option is only supported for SCP/SFTP protocol."},
+        {{{"customPort", "0"}}, "customPort: Invalid port."},
+        {{{"connectivityInterval", "10"}}, "connectivityInterval: Invalid input for connectivity check interval."});
     storeConfig("cfgload.secure", 1);
-    EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID, ZORVANT_TRACE_TRANSFERPROTOCOL_ID, "Ftp"),
-              "Secure mode is enabled. FTP is disabled");
-    EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID, ZORVANT_TRACE_USER_ID, "a\nb"), "Invalid user name");
-    EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID, ZORVANT_TRACE_HOST_ID, "-oOption"), "Invalid host name");
+    EXPECT_EQ(act("dumpAll", {"transferProtocol", "Ftp"}), "transferProtocol: Secure mode is enabled. FTP is disabled");
+    EXPECT_EQ(act("dumpAll", {"user", "a\nb"}), "user: Invalid user name");
+    EXPECT_EQ(act("dumpAll", {"host", "-oOption"}), "host: Invalid host name");
     EXPECT_TRUE(tarix::journal(tarix::Event::Raised).empty());
 }
 
-TEST_F(Trace, DumpsAndTriggers)
+TEST_F(Trace, ADumpIsMadeThenUploadedAndTriggersAreSetAndRemoved)
 {
     const int slot = getThisCPSlot();
-    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID), "trace_ftp_dump failed");
-    EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID), "");
-    EXPECT_EQ(texts(ZORVANT_TRACE_AUTOFTPERRORMESSAGE_ID).at(slot), " Trace dump is available in switch");
-    const auto file = texts(ZORVANT_TRACE_DUMPFILENAME_ID).at(slot);
-    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID, ZORVANT_TRACE_HOST_ID, "192.0.2.31"), "");
+    EXPECT_EQ(act("ftpNow"), "ftpNow: trace_ftp_dump failed");
+    EXPECT_EQ(act("dumpAll"), "");
+    EXPECT_EQ(texts("autoFtpErrorMessage").at(slot), " Trace dump is available in switch");
+    const auto file = texts("dumpFileName").at(slot);
+    EXPECT_EQ(act("ftpNow", {"host", "192.0.2.31"}), "");
     EXPECT_EQ(stored.uploaded, std::vector{"support@192.0.2.31:/dumps/" + file});
-    EXPECT_HOLDS(texts(ZORVANT_TRACE_AUTOFTPERRORMESSAGE_ID).at(slot), "transferred to remote location");
+    EXPECT_HOLDS(texts("autoFtpErrorMessage").at(slot), "transferred to remote location");
 
-    EXPECT_EQ(act(ZORVANT_TRACE_TRIGGERSET_ID), "");
-    EXPECT_EQ(texts(ZORVANT_TRACE_TRIGGERIDLIST_ID), std::vector<std::string>{"PORT-1004"});
-    EXPECT_EQ(act(ZORVANT_TRACE_TRIGGERREMOVE_ID), "");
-    EXPECT_EQ(act(ZORVANT_TRACE_TRIGGERREMOVE_ID), "trace_trigger_remove failed");
+    EXPECT_EQ(act("triggerSet"), "");
+    EXPECT_EQ(texts("triggerIdList"), Texts{"PORT-1004"});
+    EXPECT_EQ(act("triggerRemove"), "");
+    EXPECT_EQ(act("triggerRemove"), "triggerRemove: trace_trigger_remove failed");
 }
 
-using ChassisTrace = LoggingTest<ChassisTest>;
+struct ChassisTrace : Trace {
+    ChassisTrace() : Trace(tarix::Preset::Chassis) {}
+};
 
 TEST_F(ChassisTrace, TheOtherProcessorsDumpIsUploaded)
 {
-    const auto act = [&](const MOX_PropertyDesc& action) {
-        const auto trace = object(ZORVANT_TRACE_ID);
-        set(&session, *trace, ZORVANT_TRACE_DUMPCPID_ID, getPeerCPNum());
-        set(&session, *trace, action, 1);
-        EXPECT_RESULT(MOX_SetInstance(&session, trace.get(), wwn), MOX_SUCCESS, "");
-        return propertyError(*trace, action);
-    };
-    EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID), "");
-    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID), "");
+    const Value other{"dumpCpId", std::to_string(getPeerCPNum())};
+    EXPECT_EQ(act("dumpAll", other), "");
+    EXPECT_EQ(act("ftpNow", other), "");
     EXPECT_EQ(tarix::model().part<tarix::TraceDumps>().bySlot.at(getPeerCPSlot()).uploadState, TRACE_UPLOADED);
 }
 

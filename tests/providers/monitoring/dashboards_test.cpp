@@ -9,21 +9,11 @@ namespace {
 struct Dashboards : MonitoringTest {
     using MonitoringTest::MonitoringTest;
 
-    // The number of rules that the method returns for a time, or its error.
-    std::string firedIn(const std::string& window, const std::string& value = "")
+    // The number of rules that the method returns for a time, or its errors.
+    std::string firedIn(const std::string& time)
     {
-        const auto reply = send(requestFor(entryOf(ZORVANT_DASHBOARDPARAMS_ID), Form::PlainXml, "Extrinsic",
-                                           R"(<Property name="TimeStatus" type="valuemap"><Value mapId=")" + window +
-                                               "\">" + value + "</Value></Property>",
-                                           "DashboardParams"));
-        for (const char* error : {"Invalid TimeStatus", "Invalid mapId"}) {
-            if (reply.find(error) != reply.npos)
-                return error;
-        }
-        size_t count = 0;
-        for (size_t place = 0; (place = reply.find("name=\"RuleName\"", place)) != reply.npos; ++place)
-            ++count;
-        return std::to_string(count);
+        const auto errors = call("DashboardParams", {{{"TimeStatus", time}}});
+        return errors.empty() ? std::to_string(answers.size()) : errors;
     }
 
     tarix::Dashboard& dashboard = state<tarix::Dashboard>();
@@ -38,24 +28,25 @@ TEST_F(Dashboards, FiredRulesStayWithinTheirRecord)
     for (int i = 0; i < 200; ++i)
         dashboard.firedRules.insert({13, rule});
     session.flags = 0;
-    const auto rows = list(ZORVANT_DASHBOARDSUMMARY_ID);
+    const auto rows = list("DashboardSummary");
     ASSERT_EQ(rows.size(), 5u);
-    EXPECT_SHOWS(rows[0], {"TORT", "400"}, {"TargetObjValueList", "p#1234=3,p#1234=3,p#1234=3,p#1234=3,p#1234=3"});
+    EXPECT_VALUES(rows[0], {"TORT", "400"}, {"TargetObjValueList", "p#1234=3|p#1234=3|p#1234=3|p#1234=3|p#1234=3"});
     dashboard.firedRules.begin()->second.objects[1].key.type = MD_GROUP_TYPES;
-    EXPECT_SHOWS(list(ZORVANT_DASHBOARDSUMMARY_ID).at(0), {"error", "Key Type Unknown"});
+    EXPECT_VALUES(list("DashboardSummary").at(0), {"error", "object: Key Type Unknown"});
     session.flags = MOX_SESSION_REST;
-    EXPECT_SHOWS(list(ZORVANT_DASHBOARDSUMMARY_ID).at(0), {"error", ""}, {"objectsV2", "(left out)"});
+    EXPECT_VALUES(list("DashboardSummary").at(0), {"objectsV2", "-"});
     session.flags = 0;
+    dashboard.firedRules.begin()->second = rule;
 
     tm fired{};
     localtime_r(&rule.lastFired, &fired);
     EXPECT_EQ(firedIn("all"), "5");
     EXPECT_EQ(firedIn("details"), "155");
-    EXPECT_EQ(firedIn("hr", std::to_string(fired.tm_hour)), "155");
-    EXPECT_EQ(firedIn("day", "01/01/2001"), "0");
-    EXPECT_EQ(firedIn("day", "02/30/2026"), "Invalid TimeStatus");
-    EXPECT_EQ(firedIn("hr", "noon"), "Invalid TimeStatus");
-    EXPECT_EQ(firedIn("week"), "Invalid mapId");
+    EXPECT_EQ(firedIn("hr=" + std::to_string(fired.tm_hour)), "155");
+    EXPECT_EQ(firedIn("day=01/01/2001"), "0");
+    EXPECT_EQ(firedIn("day=02/30/2026"), "object: Invalid TimeStatus");
+    EXPECT_EQ(firedIn("hr=noon"), "object: Invalid TimeStatus");
+    EXPECT_EQ(firedIn("week"), "TimeStatus: Invalid mapId for TimeStatus");
 }
 
 TEST_F(Dashboards, EachKindOfCongestionFoldsItsOwnQuietMinutes)
@@ -68,72 +59,73 @@ TEST_F(Dashboards, EachKindOfCongestionFoldsItsOwnQuietMinutes)
     port.creditStall.samples[597] = {{0, 0, 0, 2}};
     port.oversubscription.samples[598].frequency = 4;
 
-    EXPECT_EQ(list(ZORVANT_CREDITSTALLDB_ID).size(), 4u);
-    const auto stalls = list(ZORVANT_CREDITSTALLDBV2_ID);
+    EXPECT_EQ(list("creditstalldb").size(), 4u);
+    const auto stalls = list("creditstalldbv2");
     ASSERT_EQ(stalls.size(), 3u);
-    EXPECT_SHOWS(stalls[0], {"SlotPort", "3/17"}, {"State", "frame-loss"}, {"Frequency", "9"});
-    EXPECT_SHOWS(stalls[1], {"StartTimestamp", mox_TimeToRFC3339(noon - 120)},
-                 {"EndTimestamp", mox_TimeToRFC3339(noon - 60)});
-    EXPECT_SHOWS(stalls[2], {"State", "low"}, {"low", "2"});
-    EXPECT_SHOWS(list(ZORVANT_DBOVERSUBSCRIPTIONV2_ID).at(1), {"State", "oversubscription"}, {"Frequency", "4"});
+    EXPECT_VALUES(stalls[0], {"SlotPort", "3/17"}, {"State", "frame-loss"}, {"Frequency", "9"});
+    EXPECT_VALUES(stalls[1], {"StartTimestamp", mox_TimeToRFC3339(noon - 120)},
+                  {"EndTimestamp", mox_TimeToRFC3339(noon - 60)});
+    EXPECT_VALUES(stalls[2], {"State", "low"}, {"low", "2"});
+    EXPECT_VALUES(list("DbOversubscriptionv2").at(1), {"State", "oversubscription"}, {"Frequency", "4"});
 
     port.started = 1;
-    EXPECT_EQ(list(ZORVANT_DBOVERSUBSCRIPTION_ID).size(), 600u);
+    EXPECT_EQ(list("DbOversubscription").size(), 600u);
     tarix::fail("getCongData", 5);
-    EXPECT_SHOWS(list(ZORVANT_CREDITSTALLDB_ID).at(0), {"error", "getCongData failed"});
+    EXPECT_VALUES(list("creditstalldb").at(0), {"error", "object: getCongData failed"});
 }
 
 TEST_F(Dashboards, LooseItemsAreListsForRestAndTextsForOthers)
 {
-    const auto& info = ZORVANT_DASHBOARDINFOPARAMS_ID;
+    constexpr char info[] = "DashboardInfoParams";
     dashboard.fencedPorts = {30, 31};
     dashboard.flowsOfPid = {{0x10400, 7}, {0x10500, 0}};
-    EXPECT_SHOWS(get(info), {"FencedPorts", "port=0/30,port=0/31"}, {"FencedCircuits", "circuit=N/A"},
-                 {"PidItFlows", "pid=0x010400(7)"}, {"clearDashboardData", "(left out)"});
+    EXPECT_VALUES(read(info), {"FencedPorts", "port=0/30|port=0/31"}, {"FencedCircuits", "circuit=N/A"},
+                  {"PidItFlows", "pid=0x010400(7)"});
+    EXPECT_VALUES(read(info, {{"clearDashboardData", ""}}), {"clearDashboardData", "-"});
     session.flags = 0;
-    EXPECT_SHOWS(get(info), {"FencedPorts", "0/30,0/31"}, {"DecommissionedPorts", "None"});
+    EXPECT_VALUES(read(info), {"FencedPorts", "0/30,0/31"}, {"DecommissionedPorts", "None"});
     tarix::fail("mdGetFencedPorts", -7);
-    EXPECT_SHOWS(list(info).at(0), {"error", "Dashboard API failed"}, {"FencedPorts", ""});
+    EXPECT_VALUES(list(info).at(0), {"error", "Dashboard API failed"}, {"FencedPorts", ""});
     ASSERT_EQ(portDecommissionRequest(0, 1, -1), 0);
-    EXPECT_SHOWS(get(info), {"DecommissionedPorts", "0/0"});
-    EXPECT_EQ(change(info, {{"clearDashboardData", 1}}), "");
-    EXPECT_TRUE(list(ZORVANT_DASHBOARDSUMMARY_ID).empty());
+    EXPECT_VALUES(read(info), {"DecommissionedPorts", "0/0"});
+    EXPECT_EQ(change(info, {{"clearDashboardData", "1"}}), "");
+    EXPECT_TRUE(list("DashboardSummary").empty());
 }
 
 TEST_F(Dashboards, HistoryListsThePortsThatCountedSomething)
 {
-    const auto days = list(ZORVANT_PELKHISTORY_ID);
+    const auto days = list("PelkHistory");
     ASSERT_EQ(days.size(), 7u);
-    EXPECT_SHOWS(days[0], {"Date", "current"}, {"CRC", "port-data=0/0:7"});
-    EXPECT_SHOWS(days[6], {"Date", "--/--/--"}, {"CRC", ""});
-    EXPECT_TRUE(list(ZORVANT_PELKGEHISTORY_ID).empty());
-    EXPECT_TRUE(list(ZORVANT_PELKBEHISTORY_ID).empty());
+    EXPECT_VALUES(days[0], {"Date", "current"}, {"CRC", "port-data=0/0:7"});
+    EXPECT_VALUES(days[6], {"Date", "--/--/--"}, {"CRC", ""});
+    EXPECT_TRUE(list("PelkGEHistory").empty());
+    EXPECT_TRUE(list("PelkBEHistory").empty());
 }
 
 TEST_F(Dashboards, ASwitchThatIsDownIsCriticalForOtherSessions)
 {
     state<tarix::Monitoring>().health = 1;
     tarix::model().part<tarix::ComponentHealth>().details.fans = 4;
-    EXPECT_SHOWS(get(ZORVANT_PELKSSP_ID), {"SwitchHealth", "down"}, {"FanHealth", "unknown"}, {"HaHealth", "healthy"});
+    EXPECT_VALUES(read("PELKSsp"), {"SwitchHealth", "down"}, {"FanHealth", "unknown"}, {"HaHealth", "healthy"});
     session.flags = 0;
-    EXPECT_SHOWS(get(ZORVANT_PELKSSP_ID), {"SwitchHealth", "critical"});
+    EXPECT_VALUES(read("PELKSsp"), {"SwitchHealth", "critical"});
 }
 
-TEST_F(Dashboards, OnlyThePortThatIsNamedLeavesTheQuarantine)
+TEST_F(Dashboards, OnlyThePortThatIsNamedLeavesTheQuarantineAndRefusalsSayWhy)
 {
     session.flags = 0;
     dashboard.quarantinedPorts = {0, 1};
-    const auto release = [&](const Entries& key, const char* operation = "restore") {
-        return change(ZORVANT_SLOWDRAINDEVICE_ID, {{"SwitchPort", key}, {"Operation", operation}});
+    const auto release = [&](const char* port, const char* operation = "restore") {
+        return change("SlowDrainDevice", {{"SwitchPort", port}, {"Operation", operation}});
     };
-    EXPECT_SHOWS(list(ZORVANT_SLOWDRAINDEVICE_ID).at(0), {"SwitchPort", "Slot=0,PortNo=0"});
-    EXPECT_EQ(release({}), "invalid port number.");
-    EXPECT_EQ(release({{"Slot", "Remote"}, {"PortNo", "0"}}), "invalid port number.");
-    EXPECT_EQ(release({{"Slot", "0"}, {"PortNo", "1"}}, "Restore"), "Invalid Operation");
-    EXPECT_EQ(release({{"Slot", "0"}, {"PortNo", "2"}}), "Port is not quarantined. No action needed");
+    EXPECT_VALUES(list("SlowDrainDevice").at(0), {"SwitchPort", "Slot=0|PortNo=0"});
+    EXPECT_EQ(release(""), "object: invalid port number.");
+    EXPECT_EQ(release("Slot=Remote|PortNo=0"), "object: invalid port number.");
+    EXPECT_EQ(release("Slot=0|PortNo=1", "Restore"), "Operation: Invalid Operation");
+    EXPECT_EQ(release("Slot=0|PortNo=2"), "Operation: Port is not quarantined. No action needed");
     tarix::fail("getQuarantGrpBmp", -1);
-    EXPECT_EQ(release({{"Slot", "0"}, {"PortNo", "1"}}), "The port could not be taken out of quarantine");
-    EXPECT_EQ(release({{"Slot", "0"}, {"PortNo", "1"}}), "");
+    EXPECT_EQ(release("Slot=0|PortNo=1"), "Operation: The port could not be taken out of quarantine");
+    EXPECT_EQ(release("Slot=0|PortNo=1"), "");
     EXPECT_EQ(dashboard.quarantinedPorts, std::set{0});
 }
 
@@ -143,12 +135,11 @@ struct ChassisDashboards : Dashboards {
 
 TEST_F(ChassisDashboards, EveryListHasRows)
 {
-    for (const auto* id : {&ZORVANT_DASHBOARDSUMMARY_ID, &ZORVANT_CREDITSTALLDB_ID, &ZORVANT_DBOVERSUBSCRIPTIONV2_ID,
-                           &ZORVANT_PELKGEHISTORY_ID, &ZORVANT_PELKBEHISTORY_ID, &ZORVANT_SLOWDRAINDEVICE_ID,
-                           &ZORVANT_TWTOPFLOWS_ID, &ZORVANT_TWPORTMETADATA_ID, &ZORVANT_PAUSECONTINUE_ID}) {
-        auto row = list(*id).at(0);
-        EXPECT_GT(row.size(), 2u) << id->name;
-        EXPECT_EQ(row["error"], "") << id->name;
+    for (const char* name : {"DashboardSummary", "creditstalldb", "DbOversubscriptionv2", "PelkGEHistory",
+                             "PelkBEHistory", "SlowDrainDevice", "TwTopFlows", "TwPortMetaData", "pauseContinue"}) {
+        const auto row = list(name).at(0);
+        EXPECT_GT(row.size(), 1u) << name;
+        EXPECT_FALSE(row.contains("error")) << name;
     }
 }
 

@@ -7,33 +7,32 @@ namespace {
 struct GroupMembers : MonitoringTest {
     using MonitoringTest::MonitoringTest;
 
-    std::string membersOf(const std::string& name) { return get(ZORVANT_QMTGROUP_ID, {{"GroupName", name}})["Member"]; }
-    std::string set(const std::string& name, const Texts& members, const Fields& more = {})
+    std::string membersOf(const std::string& name) { return read("QMTGroup", {{"GroupName", name}})["Member"]; }
+    std::string set(const std::string& name, const Texts& members, const Values& more = {})
     {
-        Fields fields{{"GroupName", name}, {"Member", entriesNamed("member", members)}};
-        fields.insert(fields.end(), more.begin(), more.end());
-        return change(ZORVANT_QMTGROUP_ID, fields);
+        Values values{{"GroupName", name}, {"Member", entries("member", members)}};
+        values.insert(values.end(), more.begin(), more.end());
+        return change("QMTGroup", values);
     }
 };
 
 TEST_F(GroupMembers, BecomeThoseThatAChangeLists)
 {
     EXPECT_EQ(
-        create(ZORVANT_QMTGROUP_ID,
-               {{"GroupName", "own"}, {"GType", "fc-port"}, {"Member", entriesNamed("member", Texts{"0/1", "0/2"})}}),
+        create("QMTGroup", {{"GroupName", "own"}, {"GType", "fc-port"}, {"Member", entries("member", {"0/1", "0/2"})}}),
         "");
     const auto all = membersOf("ALL_F_PORTS");
     for (const char* name : {"own", "ALL_F_PORTS"}) {
         EXPECT_EQ(set(name, {"0/2"}), "") << name;
         EXPECT_EQ(membersOf(name), "member=0/2") << name;
         EXPECT_EQ(set(name, {"0/2", "0/40"}), "") << name;
-        EXPECT_EQ(membersOf(name), "member=0/2,member=0/40") << name;
+        EXPECT_EQ(membersOf(name), "member=0/2|member=0/40") << name;
         session.flags = 0;
         EXPECT_EQ(set(name, {"0/3"}, {{"Action", "update"}}), "") << name;
-        EXPECT_EQ(set(name, {""}, {{"Action", "update"}, {"Addlist", entriesNamed("port", Texts{"0/4"})}}), "") << name;
-        EXPECT_EQ(set(name, {""}, {{"Action", "update"}, {"Dellist", entriesNamed("port", Texts{""})}}), "") << name;
+        EXPECT_EQ(set(name, {""}, {{"Action", "update"}, {"Addlist", entries("port", {"0/4"})}}), "") << name;
+        EXPECT_EQ(set(name, {""}, {{"Action", "update"}, {"Dellist", entries("port", {""})}}), "") << name;
         session.flags = MOX_SESSION_REST;
-        EXPECT_EQ(membersOf(name), "member=0/3,member=0/4") << name;
+        EXPECT_EQ(membersOf(name), "member=0/3|member=0/4") << name;
         for (const char* again : {"", " again"}) {
             EXPECT_EQ(set(name, {""}), "") << name << again;
             EXPECT_EQ(membersOf(name), "member=") << name << again;
@@ -45,7 +44,7 @@ TEST_F(GroupMembers, BecomeThoseThatAChangeLists)
         EXPECT_EQ(membersOf(name), "member=") << name;
     }
     session.flags = 0;
-    EXPECT_EQ(change(ZORVANT_QMTGROUP_ID, {{"GroupName", "ALL_F_PORTS"}, {"Action", "reset"}}), "");
+    EXPECT_EQ(change("QMTGroup", {{"GroupName", "ALL_F_PORTS"}, {"Action", "reset"}}), "");
     session.flags = MOX_SESSION_REST;
     EXPECT_EQ(membersOf("ALL_F_PORTS"), all);
 }
@@ -56,16 +55,16 @@ TEST_F(GroupMembers, AnEmptyListKeepsThosePortsThatThePatternSelects)
     for (const uint32_t flags : {0u, uint32_t{MOX_SESSION_REST}}) {
         const auto group = format("east%u", flags);
         name = "";
-        EXPECT_EQ(create(ZORVANT_QMTGROUP_ID, {{"GroupName", group},
-                                               {"GType", "fc-port"},
-                                               {"featureName", "port-name"},
-                                               {"pattern", "east*"},
-                                               {"Member", entriesNamed("member", Texts{"0/5", "0/6"})}}),
+        EXPECT_EQ(create("QMTGroup", {{"GroupName", group},
+                                      {"GType", "fc-port"},
+                                      {"featureName", "port-name"},
+                                      {"pattern", "east*"},
+                                      {"Member", entries("member", {"0/5", "0/6"})}}),
                   "");
-        EXPECT_EQ(membersOf(group), "member=0/5,member=0/6");
+        EXPECT_EQ(membersOf(group), "member=0/5|member=0/6");
         name = "east5";
         session.flags = flags;
-        EXPECT_EQ(set(group, {""}, flags ? Fields() : Fields{{"Action", "update"}}), "");
+        EXPECT_EQ(set(group, {""}, flags ? Values() : Values{{"Action", "update"}}), "");
         session.flags = MOX_SESSION_REST;
         EXPECT_EQ(membersOf(group), "member=0/5") << flags;
     }

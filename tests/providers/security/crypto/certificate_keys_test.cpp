@@ -2,31 +2,27 @@
 #include "platform/system/child.h"
 #include "tests/providers/security/crypto/crypto_test.h"
 
-using namespace mox;
-using namespace mox::test;
-
+namespace mox::test {
 namespace {
 
 struct CertificateKeysTest : CryptoTest {
-    CertificateKeysTest() : CryptoTest(tarix::Preset::Chassis) {}
-
     std::string requestOne(const char* type, const Values& more = {})
     {
-        return create(ZORVANT_SECCERT_GEN_ID, Values{{"certificate-entity", "csr"},
-                                                     {"certificate-type", type},
-                                                     {"country-name", "US"},
-                                                     {"state-name", "Ohio"},
-                                                     {"locality-name", "Dayton"},
-                                                     {"organization-name", "Sons"},
-                                                     {"domain-name", "switch.example"}} +
-                                                  more);
+        return create("seccert_gen", Values{{"certificateEntity", "csr"},
+                                            {"certificateType", type},
+                                            {"countryName", "US"},
+                                            {"stateName", "Ohio"},
+                                            {"localityName", "Dayton"},
+                                            {"organizationName", "Sons"},
+                                            {"domainName", "switch.example"}} +
+                                         more);
     }
 };
 
 TEST_F(CertificateKeysTest, ARequestLeavesTheCertificateInUseUntilItsOwnArrives)
 {
     const std::string folder = "/etc/tarix/certs/https/";
-    EXPECT_EQ(create(ZORVANT_SECCERT_GEN_ID, {{"certificate-entity", "cert"}, {"certificate-type", "https"}}), "");
+    EXPECT_EQ(create("seccert_gen", {{"certificateEntity", "cert"}, {"certificateType", "https"}}), "");
     const auto key = readFile(folder + "key"), certificate = readFile(folder + "cert");
     EXPECT_EQ(requestOne("https"), "");
     EXPECT_EQ(readFile(folder + "key"), key);
@@ -45,18 +41,18 @@ TEST_F(CertificateKeysTest, ARequestLeavesTheCertificateInUseUntilItsOwnArrives)
 
 TEST_F(CertificateKeysTest, AnExtensionRequestIsDeletedWithoutTheKeyInUse)
 {
-    const Values east{{"keypair-tag", "east"}, {"algorithm-type", "ecdsa"}, {"key-size", "P384"}};
+    const Values east{{"keypairTag", "east"}, {"algorithmType", "ecdsa"}, {"keySize", "P384"}};
     EXPECT_EQ(requestOne("extension", east), "");
     const std::string folder = "/etc/tarix/certs/extn/";
     tarix::writeFile(folder + "east.pem.east.swcert.local.pem", "a certificate");
     const auto deletion = [&](const char* entity, const Values& more) {
-        return remove(ZORVANT_SECCERT_ACTION_ID,
-                      Values{{"certificate-entity", entity}, {"certificate-type", "extension"}} + more);
+        return remove("seccert_action", Values{{"certificateEntity", entity}, {"certificateType", "extension"}} + more);
     };
-    EXPECT_EQ(deletion("csr", {{"certificate-name", "east.csr"}}), "");
+    EXPECT_EQ(deletion("csr", {{"certificateName", "east.csr"}}), "");
     EXPECT_TRUE(readFile(folder + "east.key"));
-    EXPECT_EQ(deletion("cert", {{"keypair-tag", "east"}}), "");
+    EXPECT_EQ(deletion("cert", {{"keypairTag", "east"}}), "");
     EXPECT_FALSE(readFile(folder + "east.key"));
 }
 
 } // namespace
+} // namespace mox::test

@@ -2,31 +2,28 @@
 #include "platform/system/child.h"
 #include "tests/providers/security/crypto/crypto_test.h"
 
-using namespace mox;
-using namespace mox::test;
-
+namespace mox::test {
 namespace {
 
-const auto& generator = ZORVANT_SECCERT_GEN_ID;
-const auto& actions = ZORVANT_SECCERT_ACTION_ID;
+constexpr char generator[] = "seccert_gen";
+constexpr char actions[] = "seccert_action";
 constexpr char tool[] = "/tarix/cliexec/seccertmgmt";
 constexpr char password[] = "it's longer than 31 characters; $(x)-Pass1";
 
 Values of(const char* entity, const char* type)
 {
-    return {{"certificate-entity", entity}, {"certificate-type", type}};
+    return {{"certificateEntity", entity}, {"certificateType", type}};
 }
 
-const Values subject = {{"country-name", "US"},
-                        {"state-name", "Ohio"},
-                        {"locality-name", "Dayton"},
-                        {"organization-name", "A/B + Sons"},
-                        {"domain-name", "switch.example"}};
-const Values curve = {{"algorithm-type", "ecdsa"}, {"key-size", "P384"}};
-const Values import = {
-    {"operation", "import"},           {"certificate-name", "web.pem"},   {"protocol", "scp"},
-    {"remote-host-ip", "192.0.2.30"},  {"remote-directory", "/security"}, {"remote-user-name", "keeper"},
-    {"remote-user-password", password}};
+const Values subject = {{"countryName", "US"},
+                        {"stateName", "Ohio"},
+                        {"localityName", "Dayton"},
+                        {"organizationName", "A/B + Sons"},
+                        {"domainName", "switch.example"}};
+const Values curve = {{"algorithmType", "ecdsa"}, {"keySize", "P384"}};
+const Values import = {{"seccertmgmtOperation", "import"}, {"certificateName", "web.pem"},   {"protocol", "scp"},
+                       {"remoteHostName", "192.0.2.30"},   {"remoteDirectory", "/security"}, {"loginName", "keeper"},
+                       {"loginPassword", password}};
 
 std::string openssl(Texts arguments, const std::string& input)
 {
@@ -42,55 +39,42 @@ std::string presetAuthority()
 }
 
 struct CertificatesTest : CryptoTest {
-    CertificatesTest() : CryptoTest(tarix::Preset::Chassis)
-    {
-        tarix::writeFile("/remote/192.0.2.30.password", password);
-    }
+    CertificatesTest() { tarix::writeFile("/remote/192.0.2.30.password", password); }
     void TearDown() override { EXPECT_EQ(temporaryFiles(), before); }
 
+    Object shownOf(const Values& which)
+    {
+        return read("seccert_show", which + Values{{"certificate", ""}, {"certificateHexdump", ""}});
+    }
     std::string pem(const Values& which)
     {
-        EXPECT_EQ(get(ZORVANT_SECCERT_SHOW_ID, which + Values{{"certificate", ""}, {"certificate-hexdump", ""}}), "");
-        return std::string(findText(*last, ZORVANT_SECCERT_SHOW_CERTIFICATEHEXDUMP_ID).value_or(""));
+        const auto found = shownOf(which);
+        EXPECT_FALSE(found.contains("error")) << found.at("error");
+        return found.contains("certificateHexdump") ? found.at("certificateHexdump") : "";
     }
 
-    // Returns the errors of the results or, if there are none, of the inputs.
-    Texts call(const char* method, const MOX_ClassId& id, const std::vector<Values>& inputs)
+    static Values imported(const Values& which, const std::string& text)
     {
-        InstanceList objects;
-        for (const auto& values : inputs)
-            objects.add(request(id, values));
-        MOX_Request call{};
-        call.op.opcode = MOX_OP_EXTRINSIC;
-        copyText(call.op.opname, method);
-        call.op.objects = {nullptr, objects.release(), static_cast<int32_t>(inputs.size())};
-        EXPECT_RESULT(mox_ExecuteOpCode(&session, wwn, &call, &call.op), MOX_SUCCESS, "");
-        Texts errors;
-        for (auto** each = (call.op.results ? *call.op.results : call.op.objects).instances; *each; ++each)
-            errors.push_back(textOfError((*each)->operationError));
-        mox_FreeRequest(&session, &call);
-        return errors;
+        return which + Values{{"seccertmgmtAction", "import"}, {"certificateHexdump", text}};
     }
-
     std::string importText(const Values& which, const std::string& text)
     {
-        return call("SecurityCertificateOperation", ZORVANT_SECURITYCERTIFICATEOPERATION_ID,
-                    {Values{{"action", "import"}, {"certificate-hexdump", text}} + which})
-            .at(0);
+        return call("SecurityCertificateOperation", {imported(which, text)});
     }
 
     const Texts before = temporaryFiles();
 };
 
-TEST_F(CertificatesTest, GenerateShowExportDeleteImport)
+TEST_F(CertificatesTest, ACertificateIsMadeExportedDeletedAndImportedAgain)
 {
     const auto https = of("cert", "https");
-    EXPECT_EQ(create(generator, https + Values{{"years", "2"}, {"hash-type", "sha384"}}), "");
-    const auto made = pem(https);
-    EXPECT_TRUE(has(openssl({"x509", "-text"}, made), "sha384WithRSA"));
-    EXPECT_TRUE(findText(*last, ZORVANT_SECCERT_SHOW_CERTIFICATE_ID)->starts_with("Issued To"));
+    EXPECT_EQ(create(generator, https + Values{{"years", "2"}, {"hashType", "sha384"}}), "");
+    auto shown = shownOf(https);
+    const auto made = shown["certificateHexdump"];
+    EXPECT_HOLDS(openssl({"x509", "-text"}, made), "sha384WithRSA");
+    EXPECT_TRUE(shown["certificate"].starts_with("Issued To"));
 
-    EXPECT_EQ(change(actions, https + import + Values{{"operation", "export"}}), "");
+    EXPECT_EQ(change(actions, https + import + Values{{"seccertmgmtOperation", "export"}}), "");
     EXPECT_EQ(remove(actions, https), "");
     EXPECT_EQ(pem(https), "");
     EXPECT_EQ(remove(actions, https), "https switch certificate doesn't exist");
@@ -99,19 +83,16 @@ TEST_F(CertificatesTest, GenerateShowExportDeleteImport)
     EXPECT_TRUE(comesToRun("restarthttps", 4));
     EXPECT_EQ(timesRun("Pass1"), 0u);
 
-    const auto imported = [&](const Values& which, const std::string& text) {
-        return Values{{"action", "import"}, {"certificate-hexdump", text}} + which;
-    };
     EXPECT_EQ(remove(actions, https), "");
-    EXPECT_EQ(call("SecurityCertificateOperation", ZORVANT_SECURITYCERTIFICATEOPERATION_ID,
+    EXPECT_EQ(call("SecurityCertificateOperation",
                    {imported(https, made), imported(of("ca-server", "ldap"), presetAuthority())}),
-              (Texts{"", ""}));
+              "");
     EXPECT_TRUE(comesToRun("restarthttps", 6)) << "the certificate is not the last object";
 
     EXPECT_EQ(importText(https, presetAuthority()),
               "Invalid switch certificate, verification with private key failed.");
     EXPECT_EQ(importText(https, made.substr(0, 200)), "Bad certificate format.");
-    EXPECT_EQ(change(actions, https + import + Values{{"remote-user-password", "wrong"}}),
+    EXPECT_EQ(change(actions, https + import + Values{{"loginPassword", "wrong"}}),
               "Certificate import failed. Please check the certificate location and user credentials.");
     EXPECT_EQ(pem(https), made);
     EXPECT_TRUE(comesToRun("httpnotifyfail", 3));
@@ -119,14 +100,15 @@ TEST_F(CertificatesTest, GenerateShowExportDeleteImport)
 
 TEST_F(CertificatesTest, ARequestIsSignedByAnAuthorityAndComesBack)
 {
-    const auto whole = subject + Values{{"subject-alternative-name-dns-names", "sw.example"},
-                                        {"subject-alternative-name-ip-addresses", "192.0.2.1"}};
+    const auto whole = subject + Values{{"subjectAlternativeNameDnsNames", "dns-name=sw.example"},
+                                        {"subjectAlternativeNameIpAddresses", "ip-address=192.0.2.1"}};
     EXPECT_EQ(create(generator, of("csr", "fcap") + whole), "");
-    EXPECT_FALSE(has(openssl({"req", "-text"}, pem(of("csr", "fcap"))), "DNS:")) << "its only name is the switch's";
+    EXPECT_LACKS(openssl({"req", "-text"}, pem(of("csr", "fcap"))), "DNS:") << "its only name is the switch's";
     EXPECT_EQ(create(generator, of("csr", "radius") + whole), "");
     const auto signingRequest = pem(of("csr", "radius"));
     const auto text = openssl({"req", "-verify", "-text"}, signingRequest);
-    EXPECT_TRUE(has(text, "A/B + Sons") && has(text, "DNS:sw.example, IP Address:192.0.2.1")) << text;
+    EXPECT_HOLDS(text, "A/B + Sons");
+    EXPECT_HOLDS(text, "DNS:sw.example, IP Address:192.0.2.1");
 
     const auto key = tarix::path("/ca.key"), authority = tarix::path("/ca.pem");
     openssl({"req", "-x509", "-newkey", "ed25519", "-nodes", "-subj", "/CN=CA", "-keyout", key, "-out", authority}, "");
@@ -135,27 +117,27 @@ TEST_F(CertificatesTest, ARequestIsSignedByAnAuthorityAndComesBack)
     EXPECT_EQ(importText(of("ca-client", "radius"), *readFile("/ca.pem")), "");
     EXPECT_EQ(importText(of("cert", "radius"), issued), "");
 
-    auto all = rows(ZORVANT_SECCERT_SHOW_ID);
+    auto all = list("seccert_show");
     ASSERT_EQ(all.size(), 21u);
-    EXPECT_EQ(all[17]["certificate-hexdump"], issued);
-    EXPECT_TRUE(all[17]["certificate-verbose"].starts_with("Certificate:"));
+    EXPECT_EQ(all[17]["certificateHexdump"], issued);
+    EXPECT_TRUE(all[17]["certificateVerbose"].starts_with("Certificate:"));
 }
 
-TEST_F(CertificatesTest, RefusalsRunNoTool)
+TEST_F(CertificatesTest, RefusalsSayWhyAndRunNoTool)
 {
     const auto csr = of("csr", "https") + subject;
     const std::pair<Values, const char*> generations[] = {
-        {csr + Values{{"state-name", "Ohio\nElse"}}, "Invalid input(s)"},
-        {csr + Values{{"subject-alternative-name-dns-names", "a\nb"}}, "Invalid input(s)"},
-        {csr + Values{{"state-name", std::string(129, 'x')}}, "Invalid input(s)"},
-        {Values{{"email-address", std::string(65, 'x')}} + csr, "Invalid input(s)"},
-        {csr + Values{{"domain-name", "-"}}, "Missing CSR parameter(s)"},
-        {csr + Values{{"algorithm-type", "ecdsa"}}, "invalid keysize"},
-        {csr + Values{{"key-size", "P384"}}, "invalid keysize"},
+        {csr + Values{{"stateName", "Ohio\nElse"}}, "Invalid input(s)"},
+        {csr + Values{{"subjectAlternativeNameDnsNames", "dns-name=a\nb"}}, "Invalid input(s)"},
+        {csr + Values{{"stateName", std::string(129, 'x')}}, "Invalid input(s)"},
+        {Values{{"emailAddress", std::string(65, 'x')}} + csr, "Invalid input(s)"},
+        {csr + Values{{"domainName", "-"}}, "Missing CSR parameter(s)"},
+        {csr + Values{{"algorithmType", "ecdsa"}}, "invalid keysize"},
+        {csr + Values{{"keySize", "P384"}}, "invalid keysize"},
         {csr + Values{{"years", "51"}}, "Years should not be more than 50"},
-        {csr + Values{{"keypair-tag", "a"}}, "keypair-tag is for extension use only"},
-        {csr + Values{{"certificate-type", "kafka"}}, "invalid cert type"},
-        {csr + Values{{"certificate-type", "fcap"}, {"hash-type", "sha512"}}, "Unsupported hashtype for FCAP"},
+        {csr + Values{{"keypairTag", "a"}}, "keypair-tag is for extension use only"},
+        {csr + Values{{"certificateType", "kafka"}}, "invalid cert type"},
+        {csr + Values{{"certificateType", "fcap"}, {"hashType", "sha512"}}, "Unsupported hashtype for FCAP"},
         {of("cert", "https") + subject, "Invalid or extra parameters in input request"},
         {of("cert", "ldap"), "self-signed certificates are for https use only"},
     };
@@ -163,19 +145,20 @@ TEST_F(CertificatesTest, RefusalsRunNoTool)
         EXPECT_EQ(create(generator, values), error);
 
     const auto ldap = of("ca-server", "ldap") + import;
-    const auto kafka = of("ca-server", "kafka") + Values{{"operation", "import"}, {"certificate-hexdump", "x"}};
+    const auto kafka =
+        of("ca-server", "kafka") + Values{{"seccertmgmtOperation", "import"}, {"certificateHexdump", "x"}};
     const std::pair<Values, const char*> transfers[] = {
-        {ldap + Values{{"certificate-name", "../a.pem"}}, "Invalid certificate name"},
-        {ldap + Values{{"remote-host-ip", std::string(64, 'h')}}, "Invalid Remote Hostname/Server IP"},
-        {ldap + Values{{"remote-directory", "-"}}, "Missing remote dir name"},
-        {ldap + Values{{"protocol", "ftp"}, {"remote-user-password", "-"}}, "Missing remote login password"},
-        {ldap + Values{{"operation", "show"}}, "Invalid action parameter"},
+        {ldap + Values{{"certificateName", "../a.pem"}}, "Invalid certificate name"},
+        {ldap + Values{{"remoteHostName", std::string(64, 'h')}}, "Invalid Remote Hostname/Server IP"},
+        {ldap + Values{{"remoteDirectory", "-"}}, "Missing remote dir name"},
+        {ldap + Values{{"protocol", "ftp"}, {"loginPassword", "-"}}, "Missing remote login password"},
+        {ldap + Values{{"seccertmgmtOperation", "show"}}, "Invalid action parameter"},
         {ldap + of("csr", "ldap"), "CSR not supported"},
         {ldap + of("ca-server", "fcap"), "unsupported cert type/entity combination"},
         {ldap + of("ca-server", "kafka"), "Unsupported remote host name/ip param for Kafka"},
-        {kafka + Values{{"certificate-name", "mox_shm_file"}}, "Invalid name: Certificate file name must have .pem"},
-        {ldap + Values{{"remote-user-password", "a\nhost elsewhere"}}, "Invalid input parameters"},
-        {of("csr", "extension") + import + Values{{"operation", "export"}, {"certificate-name", "k1.key"}},
+        {kafka + Values{{"certificateName", "mox_shm_file"}}, "Invalid name: Certificate file name must have .pem"},
+        {ldap + Values{{"loginPassword", "a\nhost elsewhere"}}, "Invalid input parameters"},
+        {of("csr", "extension") + import + Values{{"seccertmgmtOperation", "export"}, {"certificateName", "k1.key"}},
          "CSR file name must have .csr suffix."},
     };
     for (const auto& [values, error] : transfers)
@@ -183,25 +166,25 @@ TEST_F(CertificatesTest, RefusalsRunNoTool)
 
     for (const char* name : {"-oProxyCommand=x", "keeper\nhost elsewhere"}) {
         tarix::fail("secValidateUsername", 0);
-        EXPECT_EQ(change(actions, ldap + Values{{"remote-user-name", name}}), "Invalid remote username");
+        EXPECT_EQ(change(actions, ldap + Values{{"loginName", name}}), "Invalid remote username");
     }
 
     EXPECT_EQ(remove(actions, ldap), "Invalid or extra parameters in input request");
     EXPECT_EQ(remove(actions, of("csr", "all")), "Invalid combination");
     for (const auto& name : Texts{"-all", "../a.pem", std::string(64, 'n')})
-        EXPECT_EQ(remove(actions, of("ca", "extension") + Values{{"certificate-name", name}}),
+        EXPECT_EQ(remove(actions, of("ca", "extension") + Values{{"certificateName", name}}),
                   "Invalid certificate name");
     EXPECT_EQ(importText(of("ca-server", "kafka"), "x"), "invalid cert type");
-    EXPECT_EQ(importText(of("cert", "https") + Values{{"keypair-tag", "a"}}, "x"),
+    EXPECT_EQ(importText(of("cert", "https") + Values{{"keypairTag", "a"}}, "x"),
               "keypair-tag is used when certificate-type is extension only");
     EXPECT_EQ(timesRun("seccertmgmt"), 0u);
 }
 
-TEST_F(CertificatesTest, WhatTheToolIsGivenAndWhatItsExitCodesSay)
+TEST_F(CertificatesTest, TheToolGetsValuesUnchangedAndItsExitCodesBecomeTexts)
 {
     const auto kafka = of("ca-server", "kafka");
-    const Values usual{{"certificate-name", "ca-cert.pem"}};
-    const Values asText{{"operation", "import"}, {"certificate-hexdump", presetAuthority()}};
+    const Values usual{{"certificateName", "ca-cert.pem"}};
+    const Values asText{{"seccertmgmtOperation", "import"}, {"certificateHexdump", presetAuthority()}};
     for (const auto& asDeleted : {kafka + usual, kafka}) {
         EXPECT_EQ(change(actions, kafka + usual + asText), "");
         EXPECT_EQ(remove(actions, asDeleted), "");
@@ -231,49 +214,46 @@ TEST_F(CertificatesTest, WhatTheToolIsGivenAndWhatItsExitCodesSay)
         EXPECT_EQ(change(actions, of("ca-server", type) + import), error);
         EXPECT_NE(code(), 0);
     }
-    EXPECT_EQ(get(ZORVANT_SECCERT_SHOW_ID, of("cert", "https")),
-              "Certificate details query failed due to unexpected close");
+    EXPECT_VALUES(read("seccert_show", of("cert", "https")),
+                  {"error", "Certificate details query failed due to unexpected close"});
     removeFile(tool);
     EXPECT_EQ(remove(actions, of("ca-client", "ldap")), "Operation failed.");
 }
 
 TEST_F(CertificatesTest, ThoseOfTheExtensionServiceAreListedByFile)
 {
-    const auto own = of("cert", "extension") + Values{{"keypair-tag", "east"}};
+    const auto own = of("cert", "extension") + Values{{"keypairTag", "east"}};
     EXPECT_EQ(create(generator, own + subject + curve), "");
     EXPECT_EQ(create(generator, own + subject + curve), "Keypair already exists, please delete and retry.");
-    EXPECT_EQ(create(generator, of("csr", "extension") + subject + curve + Values{{"keypair-tag", "west"}}), "");
+    EXPECT_EQ(create(generator, of("csr", "extension") + subject + curve + Values{{"keypairTag", "west"}}), "");
     const auto chain = presetAuthority() + presetAuthority() + presetAuthority();
-    const auto authority = of("ca", "extension") + Values{{"certificate-name", "chain.pem"}};
+    const auto authority = of("ca", "extension") + Values{{"certificateName", "chain.pem"}};
     EXPECT_EQ(importText(authority, chain.substr(0, chain.size() - 200)), "Certificate in bad format.");
     EXPECT_EQ(importText(authority, chain), "");
 
-    auto all = rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID);
-    Texts seen;
-    for (auto& row : all) {
-        seen.push_back(row["certificate-entity"] + ' ' + row["certificate-name"] + ' ' + row["keypair-tag"] + ' ' +
-                       row["local-certificate"]);
-        openssl({row["certificate-entity"] == "csr" ? "req" : "x509"}, row["certificate-hexdump"]);
-    }
-    ASSERT_EQ(seen, (Texts{"ca chain.pem  ", "cert east.pem east 1", "ca site.pem  ", "csr west.csr  ",
-                           "cert zone2.pem  0"}));
-    EXPECT_EQ(all[0]["certificate-hexdump"], chain);
+    auto all = list("seccert_show_extension");
+    ASSERT_EQ(columns(all, "certificateEntity certificateName keypairTag localCertificate"),
+              (Texts{"ca chain.pem - -", "cert east.pem east 1", "ca site.pem - -", "csr west.csr - -",
+                     "cert zone2.pem - 0"}));
+    for (auto& each : all)
+        openssl({each["certificateEntity"] == "csr" ? "req" : "x509"}, each["certificateHexdump"]);
+    EXPECT_EQ(all[0]["certificateHexdump"], chain);
     EXPECT_TRUE(all[0]["certificate"].starts_with("Issued To"));
 
-    const auto request = of("csr", "extension") + Values{{"certificate-name", "west.csr"}};
-    EXPECT_EQ(remove(actions, request + Values{{"certificate-name", "west.key"}}),
+    const auto request = of("csr", "extension") + Values{{"certificateName", "west.csr"}};
+    EXPECT_EQ(remove(actions, request + Values{{"certificateName", "west.key"}}),
               "CSR file name must have .csr suffix.");
-    EXPECT_EQ(remove(actions, request + Values{{"keypair-tag", "east"}}),
+    EXPECT_EQ(remove(actions, request + Values{{"keypairTag", "east"}}),
               "Both CSR name and keypair cannot be specified for this operation.");
-    EXPECT_EQ(remove(actions, authority + Values{{"keypair-tag", "east"}}),
+    EXPECT_EQ(remove(actions, authority + Values{{"keypairTag", "east"}}),
               "Keypair cannot be specified for this operation.");
     EXPECT_TRUE(readFile("/etc/tarix/certs/extn/east.key"));
     EXPECT_EQ(remove(actions, request), "");
     EXPECT_FALSE(readFile("/etc/tarix/certs/extn/west.key"));
     EXPECT_EQ(remove(actions, own), "");
-    EXPECT_EQ(rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID).size(), 3u);
+    EXPECT_EQ(list("seccert_show_extension").size(), 3u);
     tarix::installCommand(tool, "exit 38");
-    EXPECT_EQ(rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID).at(0)["error"], "Specified CA certificate does not exist.");
+    EXPECT_VALUES(list("seccert_show_extension").at(0), {"error", "Specified CA certificate does not exist."});
 }
 
 TEST_F(CertificatesTest, TheOwnersNameDoesNotDivideTheOutput)
@@ -283,31 +263,32 @@ TEST_F(CertificatesTest, TheOwnersNameDoesNotDivideTheOutput)
         const auto authority = openssl(
             {"req", "-x509", "-newkey", "ed25519", "-nodes", "-subj", "/O=" + name, "-keyout", "/dev/null"}, "");
         EXPECT_EQ(importText(of("ca-server", "ldap"), authority), "");
-        EXPECT_EQ(pem(of("ca-server", "ldap")), authority);
-        EXPECT_TRUE(has(*findText(*last, ZORVANT_SECCERT_SHOW_CERTIFICATE_ID), name));
+        auto shown = shownOf(of("ca-server", "ldap"));
+        EXPECT_VALUES(shown, {"certificateHexdump", authority});
+        EXPECT_HOLDS(shown["certificate"], name);
 
-        EXPECT_EQ(importText(of("ca", "extension") + Values{{"certificate-name", "a.pem"}}, authority), "");
-        auto row = rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID).at(0);
-        EXPECT_EQ(row["certificate-hexdump"], authority);
-        EXPECT_TRUE(has(row["certificate"], "Issued To: O = " + name)) << row["certificate"];
-        EXPECT_TRUE(has(row["certificate"], "Issued By")) << row["certificate"];
-        EXPECT_TRUE(row["certificate-verbose"].starts_with("Certificate:"));
+        EXPECT_EQ(importText(of("ca", "extension") + Values{{"certificateName", "a.pem"}}, authority), "");
+        auto row = list("seccert_show_extension").at(0);
+        EXPECT_EQ(row["certificateHexdump"], authority);
+        EXPECT_HOLDS(row["certificate"], "Issued To: O = " + name);
+        EXPECT_HOLDS(row["certificate"], "Issued By");
+        EXPECT_TRUE(row["certificateVerbose"].starts_with("Certificate:"));
     }
 }
 
 TEST_F(CertificatesTest, IkeSessionsRestartAndOnlyFailuresAreResults)
 {
-    const Values restart = {{"action", "restart-ike-sessions"}, {"extension-ipsec-policy-name", "site_link"}};
-    EXPECT_EQ(call("RestartOp", ZORVANT_RESTARTOP_ID,
-                   {restart + Values{{"action", "restart"}}, restart,
-                    restart + Values{{"extension-ipsec-policy-name", "x"}}}),
-              (Texts{"Invalid restart operation property.", "Invalid IPsec Policy Name in the request :x."}));
+    const Values restart = {{"RestartOperation", "restart-ike-sessions"}, {"IPsecPolicyName", "site_link"}};
+    EXPECT_EQ(call("RestartOp", {restart + Values{{"RestartOperation", "restart"}}, restart,
+                                 restart + Values{{"IPsecPolicyName", "x"}}}),
+              "Invalid restart operation property.; Invalid IPsec Policy Name in the request :x.");
+    EXPECT_EQ(answers.size(), 2u);
     EXPECT_EQ(crypto().ikeRestarts["site_link"], 1);
     tarix::fail("esm_ipsec_restart", -1);
-    EXPECT_TRUE(call("RestartOp", ZORVANT_RESTARTOP_ID, {restart}).at(0).ends_with(" Failed to restart IKE sessions."));
+    EXPECT_TRUE(call("RestartOp", {restart}).ends_with(" Failed to restart IKE sessions."));
     tarix::fail("IsESMCapableFCIPSwitch", 0);
-    EXPECT_EQ(call("RestartOp", ZORVANT_RESTARTOP_ID, {restart}),
-              Texts{"This operation is only supported on Extension platform."});
+    EXPECT_EQ(call("RestartOp", {restart}), "This operation is only supported on Extension platform.");
 }
 
 } // namespace
+} // namespace mox::test

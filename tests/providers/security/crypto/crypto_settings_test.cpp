@@ -4,15 +4,13 @@
 #include "tarix/switch.h"
 #include "tests/providers/security/crypto/crypto_test.h"
 
-using namespace mox;
-using namespace mox::test;
-
+namespace mox::test {
 namespace {
 
-const auto& settings = ZORVANT_SECCRYPTOCFG_ID;
+constexpr char settings[] = "SecCryptoCfg";
 
 struct CryptoSettingsTest : CryptoTest {
-    CryptoSettingsTest() : CryptoTest(tarix::Preset::Chassis) { session.flags = 0; } // REST has no leaf for FIPS inside
+    CryptoSettingsTest() { session.flags = 0; } // REST has no leaf for FIPS inside
 
     void enterSwitch(int number)
     {
@@ -25,26 +23,26 @@ TEST_F(CryptoSettingsTest, EachChangeReadsBackInAnyLogicalSwitch)
 {
     enterSwitch(1);
     const Values changes = {
-        {"ssh-cipher", "aes256-ctr"},
-        {"ssh-kex", "ecdh-sha2-nistp384"},
-        {"ssh-mac", "hmac-sha2-512"},
-        {"https-cipher", "ECDHE+AESGCM"},
-        {"https-tlsv13-cipher", "TLS_AES_256_GCM_SHA384"},
-        {"radius-cipher", "AES256"},
-        {"ldap-cipher", "AES128"},
-        {"syslog-cipher", "AESGCM"},
-        {"https-tls-protocol", "TLSv1.3"},
-        {"radius-tls-protocol", "TLSv1"},
-        {"ldap-tls-protocol", "TLSv1.2"},
-        {"syslog-tls-protocol", "tlsv1.2"},
-        {"x509v3-validation-mode", "strict"},
-        {"boot-up-self-test-enabled", "1"},
+        {"SshCipherConfiguration", "aes256-ctr"},
+        {"SshKexConfiguration", "ecdh-sha2-nistp384"},
+        {"SshMacConfiguration", "hmac-sha2-512"},
+        {"HttpsCipherConfiguration", "ECDHE+AESGCM"},
+        {"Httpstlsv13CipherConfiguration", "TLS_AES_256_GCM_SHA384"},
+        {"RadiusCipherConfiguration", "AES256"},
+        {"LdapCipherConfiguration", "AES128"},
+        {"SyslogCipherConfiguration", "AESGCM"},
+        {"HttpsTlsProtocol", "TLSv1.3"},
+        {"RadiusTlsProtocol", "TLSv1"},
+        {"LdapTlsProtocol", "TLSv1.2"},
+        {"SyslogTlsProtocol", "tlsv1.2"},
+        {"ValidationMode", "strict"},
+        {"BootUpSelfTestEnabled", "1"},
         {"FipsInsideEnabled", "1"},
     };
-    auto expected = rows(settings).at(0);
-    EXPECT_EQ(expected["ldap-tls-protocol"], "any");
-    EXPECT_EQ(expected["x509v3-validation-mode"], "basic");
-    EXPECT_FALSE(expected.contains("boot-up-self-test-status"));
+    auto expected = list(settings).at(0);
+    EXPECT_EQ(expected["LdapTlsProtocol"], "any");
+    EXPECT_EQ(expected["ValidationMode"], "basic");
+    EXPECT_FALSE(expected.contains("BootUpSelfTestStatus"));
 
     Values sofar; // repeats the settings in force, which is no change
     for (const auto& each : changes) {
@@ -52,8 +50,8 @@ TEST_F(CryptoSettingsTest, EachChangeReadsBackInAnyLogicalSwitch)
         EXPECT_EQ(change(settings, sofar), "") << each.first;
         expected[each.first] = each.second;
     }
-    expected["boot-up-self-test-status"] = "not-run";
-    EXPECT_EQ(rows(settings).at(0), expected);
+    expected["BootUpSelfTestStatus"] = "not-run";
+    EXPECT_EQ(list(settings).at(0), expected);
     EXPECT_EQ(getMySwitch(), 1);
     EXPECT_EQ(timesRun("-force"), 9u);
     EXPECT_TRUE(comesToRun("restarthttps", 4));
@@ -61,15 +59,16 @@ TEST_F(CryptoSettingsTest, EachChangeReadsBackInAnyLogicalSwitch)
 
 TEST_F(CryptoSettingsTest, RefusesWhatIsWrongAndKeepsTheSettings)
 {
-    const auto before = rows(settings);
+    const auto before = list(settings);
     const std::pair<Values, const char*> cases[] = {
-        {{{"ssh-mac", "hmac-sha1"}, {"ssh-kex", "x"}}, "More than one property specified for configuration"},
-        {{{"syslog-cipher", ""}}, "Empty SYSLOG Cipher property"},
-        {{{"syslog-cipher", "AES;reboot"}}, "Invalid Syslog Cipher property"},
-        {{{"ssh-cipher", std::string(1000, 'a')}}, "Invalid SSH Cipher property"},
-        {{{"ldap-tls-protocol", "TLSv1.3"}}, "Invalid LDAP TLS PROTOCOL property"},
-        {{{"x509v3-validation-mode", "Strictly"}}, "Invalid Validation Mode property"},
-        {{{"ssh-cipher", "rot13"}}, "Operation failed, invalid configuration"},
+        {{{"SshMacConfiguration", "hmac-sha1"}, {"SshKexConfiguration", "x"}},
+         "More than one property specified for configuration"},
+        {{{"SyslogCipherConfiguration", ""}}, "Empty SYSLOG Cipher property"},
+        {{{"SyslogCipherConfiguration", "AES;reboot"}}, "Invalid Syslog Cipher property"},
+        {{{"SshCipherConfiguration", std::string(1000, 'a')}}, "Invalid SSH Cipher property"},
+        {{{"LdapTlsProtocol", "TLSv1.3"}}, "Invalid LDAP TLS PROTOCOL property"},
+        {{{"ValidationMode", "Strictly"}}, "Invalid Validation Mode property"},
+        {{{"SshCipherConfiguration", "rot13"}}, "Operation failed, invalid configuration"},
     };
     for (const auto& [values, error] : cases)
         EXPECT_EQ(change(settings, values), error);
@@ -81,18 +80,18 @@ TEST_F(CryptoSettingsTest, RefusesWhatIsWrongAndKeepsTheSettings)
     EXPECT_EQ(change(settings, inside), "Operation failed, invalid configuration");
     tarix::installCommand("/tarix/link_bin/seccryptocfg", "echo FIPS inside mode has been set to; kill $$");
     EXPECT_EQ(change(settings, inside), "Operation failed, invalid configuration");
-    EXPECT_EQ(rows(settings), before);
+    EXPECT_EQ(list(settings), before);
 }
 
 TEST_F(CryptoSettingsTest, AnUnreadableKeyEndsAReadButLosesNoChange)
 {
     tarix::findSwitch(0)->config.erase("kex.ssh");
-    auto row = rows(settings).at(0);
-    EXPECT_EQ(row["error"], "Failed to get SSH Kex Algorithms list from the config file");
-    EXPECT_NE(row["ssh-cipher"], "");
-    EXPECT_EQ(row["ssh-mac"], "");
-    EXPECT_EQ(change(settings, {{"ssh-kex", "curve25519-sha256"}}), "");
-    EXPECT_EQ(rows(settings).at(0)["ssh-kex"], "curve25519-sha256");
+    auto row = list(settings).at(0);
+    EXPECT_VALUES(row, {"error", "Failed to get SSH Kex Algorithms list from the config file"},
+                  {"SshMacConfiguration", ""});
+    EXPECT_NE(row["SshCipherConfiguration"], "");
+    EXPECT_EQ(change(settings, {{"SshKexConfiguration", "curve25519-sha256"}}), "");
+    EXPECT_EQ(list(settings).at(0)["SshKexConfiguration"], "curve25519-sha256");
 
     for (const char* name : {"BootUpSelfTestEnabled", "FipsInsideEnabled"}) {
         const auto before = timesRun("-value no");
@@ -104,16 +103,16 @@ TEST_F(CryptoSettingsTest, AnUnreadableKeyEndsAReadButLosesNoChange)
 
 TEST_F(CryptoSettingsTest, AResetBringsThoseOfANewChassisBack)
 {
-    const auto fresh = rows(settings);
+    const auto fresh = list(settings);
     for (auto& [number, one] : tarix::model().switches)
         one.enabled = false;
-    EXPECT_EQ(change(settings, {{"ssh-mac", "hmac-sha2-512"}}), "");
+    EXPECT_EQ(change(settings, {{"SshMacConfiguration", "hmac-sha2-512"}}), "");
     EXPECT_GE(factory_reset(RESET_SECURITY_DEFAULTS), 0);
-    auto secure = rows(settings).at(0);
-    EXPECT_EQ(secure["ssh-mac"], "hmac-sha2-256,hmac-sha2-512");
-    EXPECT_EQ(secure["https-tls-protocol"], "TLSv1.2");
+    auto secure = list(settings).at(0);
+    EXPECT_EQ(secure["SshMacConfiguration"], "hmac-sha2-256,hmac-sha2-512");
+    EXPECT_EQ(secure["HttpsTlsProtocol"], "TLSv1.2");
     EXPECT_GE(factory_reset(RESET_CLEAR_ALL), 0);
-    EXPECT_EQ(rows(settings), fresh);
+    EXPECT_EQ(list(settings), fresh);
 }
 
 TEST_F(CryptoSettingsTest, TheStoreReportsFailedWritesAndCommitsNothingThen)
@@ -146,3 +145,4 @@ TEST_F(CryptoSettingsTest, TheStoreReportsFailedWritesAndCommitsNothingThen)
 }
 
 } // namespace
+} // namespace mox::test
