@@ -44,6 +44,11 @@ TEST_F(EthernetPorts, AreReachedThroughAModule)
 {
     for (const auto& row : std::span(classes, num_classes))
         EXPECT_STRNE(row.classId->name, "Zorvant_CEEPhysicalInterface");
+    EXPECT_EQ(list(ports).size(), 3u);
+}
+
+TEST_F(EthernetPorts, EachShowsItsOwnValues)
+{
     EXPECT_EQ(
         columns(list(ports),
                 "slotport speed FcoeMode FcoeLogin lagName lagMbrTimeout LLDPProfile LLDPFcoeVlan LLDPFcoePriority"),

@@ -38,13 +38,17 @@ protected:
     const std::string preset = "lan-uplink 1 dynamic 1 port=3/16|port=3/17";
 };
 
-TEST_F(PortChannels, AreCreatedChangedListedAndDeleted)
+TEST_F(PortChannels, EachShowsItsOwnValues)
 {
-    const Value dr = {"poname", "dr"};
     EXPECT_VALUES(read("LAG", {{"poname", "lan-uplink"}}), {"SystemMAC", "02:0a:0b:00:01:80"},
                   {"poSpeed", "10000000000"}, {"poProtocolSpeed", "10-ge"}, {"LagOperState", "1"},
                   {"GigePrimaryMember", "3/16"});
     EXPECT_VALUES(read("LAG", {{"poname", "servers"}}), {"poname", "servers"}, {"LagAdminState", "-"}, {"pokey", "-"});
+}
+
+TEST_F(PortChannels, AreCreatedChangedListedAndDeleted)
+{
+    const Value dr = {"poname", "dr"};
     EXPECT_EQ(
         create("LAG", {dr, {"LagType", "static"}, {"pokey", "1000"}, {"GigeLagMemberPorts", "port=03/4|prt=3/9"}}), "");
     EXPECT_VALUES(read("LAG", {dr}), {"SystemMAC", "-"}, {"GigePrimaryMember", "-"}, {"LagOperState", "0"},
