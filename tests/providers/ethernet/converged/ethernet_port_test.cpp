@@ -78,6 +78,15 @@ TEST_F(EthernetPorts, ChangesReadBack)
     EXPECT_VALUES(readPort("1/14"), {"speed", "40"}, {"breakoutenabled", "0"}, {"FcoeMode", "ucs"});
     EXPECT_EQ(changePort("1/10", {{"lagMbrPriority", "65535"}, {"LLDPProfile", "storage"}}), "");
     EXPECT_EQ(changePort("1/10", {{"lagMbrTimeout", "short"}}), "");
+    EXPECT_VALUES(readPort("1/10"), {"lagMbrPriority", "65535"}, {"lagMbrTimeout", "short"},
+                  {"LLDPProfile", "storage"});
+}
+
+TEST_F(EthernetPorts, ARefusalTellsWhyAndChangesNothing)
+{
+    EXPECT_EQ(changePort("1/14", {{"persistentenabledState", "0"}, {"FcoeEnable", "0"}}), "");
+    EXPECT_EQ(changePort("1/14", {{"breakoutenabled", "0"}, {"FcoeEnable", "1"}, {"FcoeMode", "ucs"}}), "");
+    EXPECT_EQ(changePort("1/10", {{"lagMbrPriority", "65535"}, {"LLDPProfile", "storage"}}), "");
     EXPECT_REFUSALS(change, ports,
                     {{{"slotport", "1/14"}, {"speed", "100"}}, "0xff1002 Invalid speed for ethernet port"},
                     {{{"slotport", "1/14"}, {"speed", "10"}}, "0xff1002 Valid speed for breakout disable mode is 40G"},
@@ -98,7 +107,7 @@ TEST_F(EthernetPorts, ChangesReadBack)
     EXPECT_EQ(changePort("1/10", {{"LLDPProfile", "gone"}}), "LLDPProfile: IPC call to backend failed (-119)");
     tarix::fail("ucid_make_vyx_ipc_call", -3);
     EXPECT_EQ(changePort("1/10", {{"LLDPStatus", "0"}}), "LLDPStatus: IPC call to backend failed (-3)");
-    EXPECT_VALUES(readPort("1/10"), {"lagMbrPriority", "65535"}, {"lagMbrTimeout", "short"}, {"LLDPProfile", "storage"},
+    EXPECT_VALUES(readPort("1/10"), {"lagMbrPriority", "65535"}, {"lagMbrTimeout", "long"}, {"LLDPProfile", "storage"},
                   {"LLDPStatus", "1"});
 }
 
