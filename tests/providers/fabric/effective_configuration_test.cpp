@@ -1,22 +1,12 @@
-#include "tests/fixture.h"
-#include <mox/classes/fabric_zoning.h>
+// The zoning in force: enabling a configuration, and the actions on the whole zoning database.
 #include "tarix/standin/fabric/zoning.h"
+#include "tests/documents.h"
+#include "tests/objects.h"
 
-using namespace mox;
-using namespace mox::test;
-
+namespace mox::test {
 namespace {
 
-using Texts = std::vector<std::string>;
-
-const auto& nameId = ZORVANT_EFFECTIVECONFIGURATION_CFGNAME_ID;
-const auto& accessId = ZORVANT_EFFECTIVECONFIGURATION_DEFAULTZONEACCESS_ID;
-const auto& accessV2Id = ZORVANT_EFFECTIVECONFIGURATION_DEFAULTZONEACCESSV2_ID;
-const auto& actionId = ZORVANT_EFFECTIVECONFIGURATION_CFGACTION_ID;
-const auto& actionV2Id = ZORVANT_EFFECTIVECONFIGURATION_CFGACTIONV2_ID;
-const auto& checksumId = ZORVANT_EFFECTIVECONFIGURATION_CHECKSUM_ID;
-
-class EffectiveConfigurationTest : public SwitchTest {
+class EffectiveConfigurationTest : public ObjectTest {
 protected:
     EffectiveConfigurationTest()
     {
@@ -24,31 +14,19 @@ protected:
         zoning.defined = {{"day", {"cfg", {"z"}}}, {"z", {"zone", {"1,1"}}}};
     }
 
-    struct Value {
-        const MOX_PropertyDesc& id;
-        const char* text; // for numbers too
-    };
-
-    // Sets the properties. Returns the error text, or an empty text.
-    std::string change(const std::vector<Value>& values)
+    std::string change(const Values& values)
     {
-        auto object = this->object(ZORVANT_EFFECTIVECONFIGURATION_ID);
-        for (const auto& [id, text] : values) {
-            if (id.type == mox_ptype_string)
-                set(&session, *object, id, text);
-            else
-                set(&session, *object, id, atoi(text));
-        }
-        EXPECT_RESULT(MOX_SetInstance(&session, object.get(), wwn), MOX_SUCCESS, "");
-        return textOfError(object->operationError);
+        const auto errors = ObjectTest::change("effectiveConfiguration", values);
+        EXPECT_RESULT(result, MOX_SUCCESS, "");
+        return errors;
     }
 
-    std::string checksum() const
+    Value checksum() const
     {
         std::string text;
         for (const uint8_t byte : zoning.checksum)
             text += format("%02X", byte);
-        return text;
+        return {"checkSum", text};
     }
 
     static Texts notices() { return tarix::journal(tarix::Event::Run); }
@@ -58,30 +36,29 @@ protected:
 
 TEST_F(EffectiveConfigurationTest, CommitsAreGuardedByTheChecksum)
 {
-    const std::string first = checksum();
-    EXPECT_EQ(change({{nameId, "day"}, {actionV2Id, "save"}, {checksumId, first.c_str()}}), "");
+    const auto first = checksum();
+    EXPECT_EQ(change({{"cfgName", "day"}, {"cfgActionV2", "save"}, first}), "");
     EXPECT_EQ(zoning.effectiveConfiguration, "day");
     EXPECT_EQ(zoning.effective.count("z"), 1u);
-    EXPECT_EQ(change({{actionId, "2"}, {checksumId, first.c_str()}}),
-              "The zoning has changed since its checksum was read");
+    EXPECT_EQ(change({{"cfgAction", "2"}, first}), "The zoning has changed since its checksum was read");
 
-    EXPECT_EQ(change({{actionId, "3"}}), "");
+    EXPECT_EQ(change({{"cfgAction", "3"}}), "");
     EXPECT_FALSE(zoning.defined.empty()) << "until it is saved";
-    EXPECT_EQ(change({{actionId, "1"}, {actionV2Id, "save"}, {checksumId, checksum().c_str()}}), "");
+    EXPECT_EQ(change({{"cfgAction", "1"}, {"cfgActionV2", "save"}, checksum()}), "");
     EXPECT_TRUE(zoning.defined.empty());
     EXPECT_EQ(zoning.effectiveConfiguration, "day");
-    EXPECT_EQ(change({{actionId, "2"}, {checksumId, checksum().c_str()}}), "");
+    EXPECT_EQ(change({{"cfgAction", "2"}, checksum()}), "");
     EXPECT_EQ(zoning.effectiveConfiguration, "");
     EXPECT_EQ(notices(), Texts{"notice zoning change 3"});
 }
 
 TEST_F(EffectiveConfigurationTest, DefaultAccessWaitsForTheCommit)
 {
-    EXPECT_EQ(change({{accessId, "0"}}), "");
+    EXPECT_EQ(change({{"defaultZoneAccess", "0"}}), "");
     EXPECT_FALSE(zoning.defaultNoAccess);
-    EXPECT_EQ(change({{actionId, "1"}, {checksumId, checksum().c_str()}}), "");
+    EXPECT_EQ(change({{"cfgAction", "1"}, checksum()}), "");
     EXPECT_TRUE(zoning.defaultNoAccess);
-    EXPECT_EQ(change({{accessV2Id, "1"}, {nameId, "day"}, {checksumId, checksum().c_str()}}), "");
+    EXPECT_EQ(change({{"defaultZoneAccessV2", "1"}, {"cfgName", "day"}, checksum()}), "");
     EXPECT_FALSE(zoning.defaultNoAccess);
     EXPECT_EQ(notices(), (Texts{"notice zoning change 0", "notice zoning change 1"}));
 }
@@ -91,26 +68,25 @@ TEST_F(EffectiveConfigurationTest, RefusedRequestsChangeNothing)
     constexpr char actionsDiffer[] = "'cfgaction' and 'cfgaction-v2' fields do not convey the same value";
     constexpr char accessesDiffer[] =
         "'default-zone-access' and 'default-zone-access-v2' fields do not convey the same value";
-    const std::string current = checksum();
-    const char* good = current.c_str();
+    const auto good = checksum();
     const std::string longName(65, 'n');
     const struct {
-        std::vector<Value> values;
+        Values values;
         const char* error;
     } cases[] = {
-        {{{actionV2Id, "none"}}, "Invalid cfg-action-type specified in the request"},
-        {{{actionId, "1"}, {actionV2Id, "disable"}, {checksumId, good}}, actionsDiffer},
-        {{{actionId, "5"}}, "Invalid input parameters"},
-        {{{accessId, "2"}, {actionId, "3"}}, "Invalid input parameters"},
-        {{{nameId, longName.c_str()}, {checksumId, good}}, "Invalid input parameters"},
-        {{{nameId, "day"}, {actionV2Id, "disable"}, {checksumId, good}}, "Invalid input parameters"},
-        {{{nameId, "day"}, {actionV2Id, "clear"}, {checksumId, good}}, "Invalid input parameters"},
-        {{{nameId, "day"}}, "Checksum is required for this zone operation"},
-        {{{nameId, "day"}, {checksumId, good + 1}}, "Invalid checksum received"},
-        {{{nameId, "day"}, {checksumId, "no hexadecimal digits: 012345678"}}, "Invalid checksum received"},
-        {{{actionId, "3"}, {checksumId, good}}, "Checksum requires valid config action"},
-        {{{actionId, "3"}, {accessId, "0"}, {accessV2Id, "1"}}, accessesDiffer},
-        {{{nameId, "night"}, {checksumId, good}}, "night: There is no such object"},
+        {{{"cfgActionV2", "none"}}, "Invalid cfg-action-type specified in the request"},
+        {{{"cfgAction", "1"}, {"cfgActionV2", "disable"}, good}, actionsDiffer},
+        {{{"cfgAction", "5"}}, "Invalid input parameters"},
+        {{{"defaultZoneAccess", "2"}, {"cfgAction", "3"}}, "Invalid input parameters"},
+        {{{"cfgName", longName}, good}, "Invalid input parameters"},
+        {{{"cfgName", "day"}, {"cfgActionV2", "disable"}, good}, "Invalid input parameters"},
+        {{{"cfgName", "day"}, {"cfgActionV2", "clear"}, good}, "Invalid input parameters"},
+        {{{"cfgName", "day"}}, "Checksum is required for this zone operation"},
+        {{{"cfgName", "day"}, {"checkSum", good.second.substr(1)}}, "Invalid checksum received"},
+        {{{"cfgName", "day"}, {"checkSum", "no hexadecimal digits: 012345678"}}, "Invalid checksum received"},
+        {{{"cfgAction", "3"}, good}, "Checksum requires valid config action"},
+        {{{"cfgAction", "3"}, {"defaultZoneAccess", "0"}, {"defaultZoneAccessV2", "1"}}, accessesDiffer},
+        {{{"cfgName", "night"}, good}, "night: There is no such object"},
     };
     for (const auto& [values, error] : cases) {
         EXPECT_EQ(change(values), error);
@@ -122,9 +98,9 @@ TEST_F(EffectiveConfigurationTest, RefusedRequestsChangeNothing)
 
 TEST_F(EffectiveConfigurationTest, AnAbortComesFirst)
 {
-    EXPECT_EQ(change({{actionId, "4"}}), "No transaction is open");
-    EXPECT_EQ(change({{actionId, "3"}}), "");
-    EXPECT_EQ(change({{actionV2Id, "transaction-abort"}, {accessId, "5"}}), "Invalid input parameters");
+    EXPECT_EQ(change({{"cfgAction", "4"}}), "No transaction is open");
+    EXPECT_EQ(change({{"cfgAction", "3"}}), "");
+    EXPECT_EQ(change({{"cfgActionV2", "transaction-abort"}, {"defaultZoneAccess", "5"}}), "Invalid input parameters");
     EXPECT_FALSE(zoning.transaction);
     EXPECT_EQ(notices(), (Texts{"notice zoning change 3", "notice zoning change 4"}));
 }
@@ -132,7 +108,7 @@ TEST_F(EffectiveConfigurationTest, AnAbortComesFirst)
 TEST_F(EffectiveConfigurationTest, TheFirstFailureEndsTheRequest)
 {
     tarix::fail("zoneSetDefZoneMode_restapi", -99);
-    EXPECT_EQ(change({{accessId, "0"}, {nameId, "day"}, {checksumId, checksum().c_str()}}), "The request has failed");
+    EXPECT_EQ(change({{"defaultZoneAccess", "0"}, {"cfgName", "day"}, checksum()}), "The request has failed");
     EXPECT_EQ(zoning.effectiveConfiguration, "");
     EXPECT_TRUE(notices().empty());
 }
@@ -143,17 +119,7 @@ TEST_F(EffectiveConfigurationTest, DocumentsMakeAndEnableZones)
 {
     MOX_AuthInfo zoneAdministrator = senderWith(role::zoneAdmin);
     const auto send = [&](const std::string& document) {
-        const bool isJson = document.starts_with('{');
-        char* reply = nullptr;
-        int32_t length = 0;
-        MOX_RequestAttributes attributes{};
-        const auto result = (isJson ? mox_jsonHandler : mox_xmlHandler)(
-            &session, document.c_str(), static_cast<int32_t>(document.size()), &reply, &length, wwn, &zoneAdministrator,
-            nullptr, isJson ? &attributes : nullptr);
-        const std::string text = reply ? reply : result.text;
-        for (char* owned : {reply, attributes.responseUrl, attributes.className, attributes.opname})
-            free(owned);
-        return text;
+        return replyTo(session, wwn, document, &zoneAdministrator).reply;
     };
     send(R"({"request": {"restFormat": 2, "opcode": "CreateInstance", "restOperation": 48, "classname": "zone,cfg",
         "class": {"zone": {"zone-name": "y", "member-entry": {"entry-name": ["1,2", "1,3"]}},
@@ -173,12 +139,13 @@ TEST_F(EffectiveConfigurationTest, DocumentsMakeAndEnableZones)
     EXPECT_EQ(zoning.effectiveConfiguration, "night");
     EXPECT_EQ(zoning.effective["y"].members, Texts{"1,4"});
     EXPECT_EQ(zoning.defined.count("empty"), 1u);
-    EXPECT_NE(send(enable).find("<error-message>night: The zoning has changed since"), std::string::npos);
+    EXPECT_HOLDS(send(enable), "<error-message>night: The zoning has changed since");
 
     // The reply has no values, because an empty name and a size of 0 would be taken for real ones.
-    const auto read = send(R"({"request": {"restFormat": 2, "opcode": "GetInstance", "restOperation": 16,
-        "classname": "effective-configuration", "class": {"effective-configuration": {}}}})");
-    EXPECT_NE(read.find("\"effective-configuration\": {}"), std::string::npos) << read;
+    EXPECT_HOLDS(send(R"({"request": {"restFormat": 2, "opcode": "GetInstance", "restOperation": 16,
+        "classname": "effective-configuration", "class": {"effective-configuration": {}}}})"),
+                 "\"effective-configuration\": {}");
 }
 
 } // namespace
+} // namespace mox::test

@@ -1,45 +1,28 @@
+// How the principal switch and the domain ids of a fabric are chosen.
 #include "platform/switch/configuration.h"
 #include "providers/fabric/classes.h"
-#include "tests/fixture.h"
 #include "tarix/standin/fabric/fabric.h"
+#include "tests/objects.h"
 
-using namespace mox;
-using namespace mox::test;
-
+namespace mox::test {
 namespace {
 
-const auto& priorityId = ZORVANT_CONFIGUREFABRIC_PRINCIPALPRIORITY_ID;
-const auto& selectionId = ZORVANT_CONFIGUREFABRIC_FABRICPRINCIPAL_ID;
 constexpr char priorityWhileDisabling[] =
     "Principal priority cannot be set while disabling principal-selection-enabled.";
+constexpr char whileDisabled[] =
+    "PrincipalPriority: Principal priority cannot be set when principal-selection-enabled is disabled.";
 
-class FabricSettingsTest : public SwitchTest {
+class FabricSettingsTest : public ObjectTest {
 protected:
     FabricSettingsTest() { session.flags = MOX_SESSION_REST; }
 
-    // Runs a Set with the given properties, and returns its object.
-    InstancePtr change(std::optional<bool> selection, const char* priority, std::optional<bool> insistent = {},
-                       std::optional<bool> preserved = {})
+    std::string change(const Values& values)
     {
-        auto fabric = object(ZORVANT_CONFIGUREFABRIC_ID);
-        if (insistent)
-            set(&session, *fabric, ZORVANT_CONFIGUREFABRIC_IDIDMODE_ID, *insistent);
-        if (preserved)
-            set(&session, *fabric, ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID, *preserved);
-        if (selection)
-            set(&session, *fabric, selectionId, *selection);
-        if (priority)
-            set(&session, *fabric, priorityId, priority);
-        EXPECT_RESULT(MOX_SetInstance(&session, fabric.get(), wwn), MOX_SUCCESS, "");
-        return fabric;
+        const auto errors = ObjectTest::change("ConfigureFabric", values);
+        EXPECT_RESULT(result, MOX_SUCCESS, "");
+        return errors;
     }
-
-    InstancePtr read()
-    {
-        auto fabric = object(ZORVANT_CONFIGUREFABRIC_ID);
-        EXPECT_RESULT(MOX_GetInstance(&session, wwn, fabric.get()), MOX_SUCCESS, "");
-        return fabric;
-    }
+    Object read() { return ObjectTest::read("ConfigureFabric"); }
 
     tarix::PrincipalSelection& selection() { return tarix::currentSwitch()->part<tarix::Fabric>().principalSelection; }
     size_t commits() { return tarix::journal(tarix::Event::Run).size(); }
@@ -47,90 +30,78 @@ protected:
 
 TEST_F(FabricSettingsTest, PrincipalSelectionIsReadBack)
 {
-    auto fabric = read();
-    EXPECT_EQ(findInteger(*fabric, selectionId), 0);
-    EXPECT_EQ(find(*fabric, priorityId)->unsupported, 1);
-
-    change(true, "0x33");
+    EXPECT_VALUES(read(), {"FabricPrincipal", "0"}, {"PrincipalPriority", "-"});
+    EXPECT_EQ(change({{"FabricPrincipal", "1"}, {"PrincipalPriority", "0x33"}}), "");
     EXPECT_EQ(selection().priority, 0x33);
-    fabric = read();
-    EXPECT_EQ(findInteger(*fabric, selectionId), 1);
-    EXPECT_EQ(findText(*fabric, priorityId), "0x33");
-    change({}, "0X0a");
-    change(true, nullptr); // it is on already
+    EXPECT_VALUES(read(), {"FabricPrincipal", "1"}, {"PrincipalPriority", "0x33"});
+
+    EXPECT_EQ(change({{"PrincipalPriority", "0X0a"}}), "");
+    EXPECT_EQ(change({{"FabricPrincipal", "1"}}), "") << "it is on already";
     EXPECT_EQ(selection().priority, 10);
-    EXPECT_EQ(textOfError(change(false, "0x0b")->operationError), priorityWhileDisabling);
-    EXPECT_EQ(textOfError(change(false, "0x0a")->operationError), "") << "as it was read";
+    EXPECT_EQ(change({{"FabricPrincipal", "0"}, {"PrincipalPriority", "0x0b"}}), priorityWhileDisabling);
+    EXPECT_EQ(change({{"FabricPrincipal", "0"}, {"PrincipalPriority", "0x0a"}}), "") << "as it was read";
     EXPECT_FALSE(selection().enabled);
     EXPECT_EQ(commits(), 0u);
 }
 
-TEST_F(FabricSettingsTest, PrioritiesAreChecked)
+TEST_F(FabricSettingsTest, BadPrioritiesDoNotTurnTheSelectionOn)
 {
-    const struct {
-        std::optional<bool> selection;
-        const char* priority;
-        const char* error;
-    } cases[] = {
-        {{}, "0x33", "Principal priority cannot be set when principal-selection-enabled is disabled."},
-        {true, "33", "Priority value must contain a leading 0x (i.e. 0x33)"},
-        {true, "0x", "Priority value not in range"},
-        {true, "0x0", "Priority value not in range"},
-        {true, "0x-1", "Priority value not in range"},
-        {true, "0x100", "Priority value not valid"},
-        {true, "", "Priority value not valid"},
+    const std::string refused = "Principal selection and priority set failed; PrincipalPriority: Priority value ";
+    const Value on{"FabricPrincipal", "1"}, off{"FabricPrincipal", "0"};
+    const Refused cases[] = {
+        {{{"PrincipalPriority", "0x33"}}, whileDisabled},
+        {{on, {"PrincipalPriority", "33"}}, refused + "must contain a leading 0x (i.e. 0x33)"},
+        {{on, {"PrincipalPriority", "0x"}}, refused + "not in range"},
+        {{on, {"PrincipalPriority", "0x0"}}, refused + "not in range"},
+        {{on, {"PrincipalPriority", "0x-1"}}, refused + "not in range"},
+        {{on, {"PrincipalPriority", "0x100"}}, refused + "not valid"},
+        {{on, {"PrincipalPriority", ""}}, refused + "not valid"},
+        {{off, {"PrincipalPriority", "0x33"}}, priorityWhileDisabling},
     };
-    for (const auto& [selected, priority, error] : cases) {
-        EXPECT_EQ(propertyError(*change(selected, priority), priorityId), error) << priority;
-        EXPECT_FALSE(selection().enabled);
+    for (const auto& [values, errors] : cases) {
+        EXPECT_EQ(change(values), errors);
+        EXPECT_FALSE(selection().enabled) << errors;
     }
-    EXPECT_EQ(textOfError(change(false, "0x33")->operationError), priorityWhileDisabling);
 }
 
-TEST_F(FabricSettingsTest, DomainIdModesAreCommitted)
+TEST_F(FabricSettingsTest, DomainIdModesAreCommittedOnADisabledSwitchOnly)
 {
-    auto fabric = change({}, nullptr, true, true);
-    EXPECT_EQ(textOfError(fabric->objectError), "Disallowed, Switch must be disabled");
+    EXPECT_EQ(change({{"IDIDMode", "1"}, {"PDIDMode", "1"}}), "object: Disallowed, Switch must be disabled");
     selection().enabled = true;
-    change(false, nullptr, false); // the mode stays as it is
+    EXPECT_EQ(change({{"IDIDMode", "0"}, {"FabricPrincipal", "0"}}), "") << "the mode stays as it is";
     EXPECT_FALSE(selection().enabled);
     EXPECT_EQ(commits(), 0u);
 
     tarix::currentSwitch()->enabled = false;
-    // The stored mode takes effect although the priority is refused.
-    fabric = change({}, "0x33", true, false);
-    EXPECT_NE(propertyError(*fabric, priorityId), "");
+    EXPECT_EQ(change({{"IDIDMode", "1"}, {"PDIDMode", "0"}, {"PrincipalPriority", "0x33"}}), whileDisabled)
+        << "the stored modes take effect all the same";
     EXPECT_EQ(configInteger("fabric.ididmode"), 1);
     EXPECT_EQ(configInteger("fabric.pdidModeDisable"), 1);
     EXPECT_EQ(tarix::journal(tarix::Event::Run).back(), "configcommit -i 0");
-    EXPECT_EQ(findInteger(*read(), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID), 0);
+    EXPECT_VALUES(read(), {"IDIDMode", "1"}, {"PDIDMode", "0"});
 
+    constexpr char notWithFicon[] = "PDIDMode: Update not supported on FICON switch";
     tarix::currentSwitch()->ficon = true;
-    EXPECT_EQ(propertyError(*change({}, nullptr, {}, true), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID),
-              "Update not supported on FICON switch");
-    EXPECT_EQ(propertyError(*change({}, nullptr, {}, false), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID), "");
+    EXPECT_EQ(change({{"PDIDMode", "1"}}), notWithFicon);
+    EXPECT_EQ(change({{"PDIDMode", "0"}}), "");
     tarix::currentSwitch()->ficon = false;
     tarix::fail("ls_get_attribute", -1); // it is not known whether this is a FICON switch
-    EXPECT_EQ(propertyError(*change({}, nullptr, {}, true), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID),
-              "Update not supported on FICON switch");
+    EXPECT_EQ(change({{"PDIDMode", "1"}}), notWithFicon);
 }
 
 TEST_F(FabricSettingsTest, WhatCannotBeReadHasNoValue)
 {
     tarix::fail("FABRIC_IPC", -1);
-    auto fabric = read();
-    EXPECT_TRUE(find(*fabric, selectionId)->unsupported && find(*fabric, priorityId)->unsupported);
-    EXPECT_EQ(findInteger(*fabric, ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID), 1);
+    EXPECT_VALUES(read(), {"FabricPrincipal", "-"}, {"PrincipalPriority", "-"}, {"PDIDMode", "1"});
+    EXPECT_RESULT(result, MOX_SUCCESS, "");
     tarix::fail("configGet", -1, 3); // a single failure could mean that the key is missing
-    EXPECT_TRUE(find(*read(), ZORVANT_CONFIGUREFABRIC_IDIDMODE_ID)->unsupported);
+    EXPECT_VALUES(read(), {"IDIDMode", "-"});
 
     session.flags = 0;
     tarix::fail("FABRIC_IPC", -1);
-    fabric = object(ZORVANT_CONFIGUREFABRIC_ID);
-    const auto result = MOX_GetInstance(&session, wwn, fabric.get());
-    EXPECT_EQ(result.code, -1);
+    EXPECT_EQ(read()["error"], "0xffffffff; FabricPrincipal: Principal selection mode action failed");
     EXPECT_EQ(result.subcode, CONFIGUREFABRIC_FABRICPRINCIPAL);
-    EXPECT_EQ(propertyError(*fabric, selectionId), "Principal selection mode action failed");
 }
 
 } // namespace
+} // namespace mox::test

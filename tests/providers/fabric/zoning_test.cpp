@@ -1,24 +1,16 @@
 // Zones, zone configurations and aliases.
-#include "tests/fixture.h"
-#include <mox/classes/fabric_zoning.h>
 #include "tarix/geps.h"
 #include "tarix/standin/fabric/zoning.h"
 #include "tarix/zone_transaction.h"
+#include "tests/objects.h"
 
-using namespace mox;
-using namespace mox::test;
-
+namespace mox::test {
 namespace {
 
-using Members = std::vector<MapEntry>;
-using Texts = std::vector<std::string>;
-
 struct ListClass {
-    const char* type; // the name of the type in the zoning database
-    const MOX_ClassId& id;
-    const MOX_PropertyDesc& name;
-    const MOX_PropertyDesc& members;
-    const char* kind;
+    std::string type;         // the name of the class and of the type in the zoning database
+    std::string name, member; // properties
+    std::string kind;         // of a member
     const char* nameTooLong;
     const char* membersMissing;
     const char* membersEmpty; // error text of a Set
@@ -27,9 +19,8 @@ struct ListClass {
 
 const ListClass zones = {
     "zone",
-    ZORVANT_ZONE_ID,
-    ZORVANT_ZONE_ZONENAME_ID,
-    ZORVANT_ZONE_ZONEMEMBER_ID,
+    "zoneName",
+    "zoneMember",
     "entry-name",
     "Zone name is too long",
     "Missing zone-member attribute in the request",
@@ -38,9 +29,8 @@ const ListClass zones = {
 };
 const ListClass configurations = {
     "cfg",
-    ZORVANT_CFG_ID,
-    ZORVANT_CFG_CFGNAME_ID,
-    ZORVANT_CFG_CFGMEMBER_ID,
+    "cfgName",
+    "cfgMember",
     "ZONE-name",
     "Cfg name is too long",
     "Missing cfg-member attribute in the request",
@@ -49,9 +39,8 @@ const ListClass configurations = {
 };
 const ListClass aliases = {
     "alias",
-    ZORVANT_ALIAS_ID,
-    ZORVANT_ALIAS_ALIASNAME_ID,
-    ZORVANT_ALIAS_ALIASMEMBER_ID,
+    "aliasName",
+    "aliasMember",
     "alias-entry-name",
     "Alias name is too long",
     "Missing alias-member attribute in the request",
@@ -60,7 +49,7 @@ const ListClass aliases = {
 };
 const ListClass* const listClasses[] = {&zones, &configurations, &aliases};
 
-class ZoningTest : public SwitchTest {
+class ZoningTest : public ObjectTest {
 protected:
     ZoningTest()
     {
@@ -69,43 +58,28 @@ protected:
             zoning.defined[zone] = {"zone", {}};
     }
 
-    InstancePtr list(const ListClass& of, std::optional<std::string> name, const std::optional<Members>& members = {})
-    {
-        auto instance = object(of.id);
-        if (name)
-            set(&session, *instance, of.name, *name);
-        if (members)
-            setMaps(property(&session, *instance, of.members), *members);
-        return instance;
-    }
-
-    // Members of the right type for the class. "a", "b" and "c" become devices where zones are not allowed.
-    static Members members(const ListClass& of, const Texts& texts)
-    {
-        Members members;
-        for (const auto& text : texts)
-            members.push_back({of.kind, memberText(of, text)});
-        return members;
-    }
+    // "a", "b" and "c" become devices where zones are not allowed.
     static std::string memberText(const ListClass& of, const std::string& text)
     {
         return &of == &configurations || text.size() != 1 ? text : "1," + std::to_string(text[0]);
     }
-
-    // Runs the operation. Returns the error text, or an empty text.
-    std::string run(int32_t opcode, const InstancePtr& instance)
+    // Members of the right kind for the class.
+    static Value members(const ListClass& of, Texts texts)
     {
-        EXPECT_RESULT(opcode == MOX_OP_CREATE   ? MOX_CreateInstance(&session, wwn, instance.get())
-                      : opcode == MOX_OP_DELETE ? MOX_DeleteInstance(&session, instance.get(), wwn)
-                                                : MOX_SetInstance(&session, instance.get(), wwn),
-                      MOX_SUCCESS, "");
-        error = instance->operationError;
-        EXPECT_TRUE(!holdsError(error) || instance->operationErrorOpcode == opcode);
-        return textOfError(error);
+        for (auto& text : texts)
+            text = memberText(of, text);
+        return {of.member, entries(of.kind, texts)};
     }
-    std::string create(const InstancePtr& instance) { return run(MOX_OP_CREATE, instance); }
-    std::string change(const InstancePtr& instance) { return run(MOX_OP_SET, instance); }
-    std::string remove(const InstancePtr& instance) { return run(MOX_OP_DELETE, instance); }
+
+    std::string run(int32_t opcode, const ListClass& of, const Values& values)
+    {
+        const auto errors = ObjectTest::run(opcode, of.type, values);
+        EXPECT_RESULT(result, MOX_SUCCESS, "");
+        return errors;
+    }
+    std::string create(const ListClass& of, const Values& values) { return run(MOX_OP_CREATE, of, values); }
+    std::string change(const ListClass& of, const Values& values) { return run(MOX_OP_SET, of, values); }
+    std::string remove(const ListClass& of, const Values& values) { return run(MOX_OP_DELETE, of, values); }
 
     tarix::Zoning::Object* find(const char* name)
     {
@@ -117,31 +91,31 @@ protected:
     Texts membersOf(const char* name) { return find(name) ? find(name)->members : Texts{"no such list"}; }
 
     tarix::Zoning& zoning = tarix::currentSwitch()->part<tarix::Zoning>();
-    mox_obj_err_t error{};
 };
 
 TEST_F(ZoningTest, ListsGrowAndAreReplacedAndShrink)
 {
     for (const auto* of : listClasses) {
         SCOPED_TRACE(of->type);
-        const auto with = [&](const Texts& texts) { return list(*of, "list", members(*of, texts)); };
+        const Value name{of->name, "list"};
+        const auto with = [&](const Texts& texts) { return Values{name, members(*of, texts)}; };
         const auto expect = [&](Texts texts) {
             for (auto& text : texts)
                 text = memberText(*of, text);
             EXPECT_EQ(membersOf("list"), texts);
         };
-        EXPECT_EQ(create(with({"a"})), "");
+        EXPECT_EQ(create(*of, with({"a"})), "");
         EXPECT_EQ(find("list")->type, of->type);
-        EXPECT_EQ(create(with({"b", "a"})), "");
+        EXPECT_EQ(create(*of, with({"b", "a"})), "");
         expect({"a", "b"});
-        EXPECT_EQ(change(with({"c", "b"})), "");
-        EXPECT_EQ(change(with({"c", "b"})), "") << "there is nothing to change";
+        EXPECT_EQ(change(*of, with({"c", "b"})), "");
+        EXPECT_EQ(change(*of, with({"c", "b"})), "") << "there is nothing to change";
         expect({"c", "b"});
         // An empty member must not delete the whole list, as a Delete without members does.
-        EXPECT_EQ(remove(with({""})), "list: A member is not valid or not defined");
-        EXPECT_EQ(remove(with({"c"})), "");
+        EXPECT_EQ(remove(*of, with({""})), "list: A member is not valid or not defined");
+        EXPECT_EQ(remove(*of, with({"c"})), "");
         expect({"b"});
-        EXPECT_EQ(remove(list(*of, "list")), "");
+        EXPECT_EQ(remove(*of, {name}), "");
         EXPECT_EQ(find("list"), nullptr);
     }
     EXPECT_EQ(zoning.defined.size(), 3u) << "nothing is committed";
@@ -151,13 +125,13 @@ TEST_F(ZoningTest, AWwnIsTheSameDeviceInSmallAndCapitalLetters)
 {
     const char capitals[] = "10:00:02:0A:0B:01:00:05", small[] = "10:00:02:0a:0b:01:00:05";
     for (const auto* of : {&zones, &aliases}) {
-        const auto with = [&](const Texts& texts) { return list(*of, "Hosts", members(*of, texts)); };
-        EXPECT_EQ(create(with({capitals, "1,7"})), "");
-        EXPECT_EQ(create(with({small})), "");
+        const Value name{of->name, "Hosts"};
+        EXPECT_EQ(create(*of, {name, members(*of, {capitals, "1,7"})}), "");
+        EXPECT_EQ(create(*of, {name, members(*of, {small})}), "");
         EXPECT_EQ(membersOf("Hosts"), (Texts{small, "1,7"}));
-        EXPECT_EQ(remove(with({small})), "");
+        EXPECT_EQ(remove(*of, {name, members(*of, {small})}), "");
         EXPECT_EQ(membersOf("Hosts"), Texts{"1,7"});
-        EXPECT_EQ(remove(list(*of, "Hosts")), "");
+        EXPECT_EQ(remove(*of, {name}), "");
     }
 }
 
@@ -165,52 +139,49 @@ TEST_F(ZoningTest, RefusedRequestsLeaveNoTrace)
 {
     for (const auto* of : listClasses) {
         SCOPED_TRACE(of->type);
-        const Members good = members(*of, {"a"});
+        const Value name{of->name, "list"}, good = members(*of, {"a"});
         const std::string longest(64, 'n');
-        EXPECT_EQ(create(list(*of, {}, good)), "Missing Key attribute in the request");
-        EXPECT_EQ(error.library.rc, MOX_MISSING_KEY);
-        EXPECT_EQ(create(list(*of, longest + 'n', good)), of->nameTooLong);
-        EXPECT_EQ(create(list(*of, "list")), of->membersMissing);
-        EXPECT_EQ(change(list(*of, "list", Members{})), of->membersEmpty);
-        EXPECT_EQ(change(list(*of, "list", Members{{of->kind, ""}})), of->membersEmpty) << "an empty list in JSON";
-        const Members bad[] = {
-            {good[0], {"entry", "1,1"}},
-            {{"principal-entry-name", "1,1"}},
-            {{of->kind, good[0].value + ";00:11:22:33:44:55:66:77"}},
-        };
-        for (const auto& members : bad) {
-            EXPECT_EQ(create(list(*of, "list", members)), of->memberInvalid);
-            EXPECT_EQ(change(list(*of, "list", members)), of->memberInvalid);
+        EXPECT_EQ(create(*of, {good}), "Missing Key attribute in the request");
+        EXPECT_EQ(last->operationError->library.rc, MOX_MISSING_KEY);
+        EXPECT_EQ(create(*of, {{of->name, longest + 'n'}, good}), of->nameTooLong);
+        EXPECT_EQ(create(*of, {name}), of->membersMissing);
+        EXPECT_EQ(change(*of, {name, {of->member, ""}}), of->membersEmpty);
+        EXPECT_EQ(change(*of, {name, members(*of, {""})}), of->membersEmpty) << "an empty list in JSON";
+        for (const auto& bad : {good.second + "|entry=1,1", std::string("principal-entry-name=1,1"),
+                                good.second + ";00:11:22:33:44:55:66:77"}) {
+            EXPECT_EQ(create(*of, {name, {of->member, bad}}), of->memberInvalid) << bad;
+            EXPECT_EQ(change(*of, {name, {of->member, bad}}), of->memberInvalid) << bad;
         }
         if (of != &configurations) {
-            EXPECT_EQ(create(list(*of, "list", Members{{of->kind, "00:11:22:33:44:55:66:77"}})), of->memberInvalid);
+            EXPECT_EQ(create(*of, {name, members(*of, {"00:11:22:33:44:55:66:77"})}), of->memberInvalid);
         }
-        EXPECT_EQ(create(list(*of, "list", members(*of, {"nowhere"}))), "list: A member is not valid or not defined");
+        EXPECT_EQ(create(*of, {name, members(*of, {"nowhere"})}), "list: A member is not valid or not defined");
         EXPECT_FALSE(zoning.transaction);
 
-        EXPECT_EQ(create(list(*of, longest, good)), "");
+        EXPECT_EQ(create(*of, {{of->name, longest}, good}), "");
         zoning.transaction.reset();
     }
-    EXPECT_EQ(create(list(zones, "list", Members{})), "Invalid zone members in the zone object - list");
-    EXPECT_EQ(create(list(configurations, "list", Members{})), "") << "a configuration may be empty";
+    EXPECT_EQ(create(zones, {{"zoneName", "list"}, {"zoneMember", ""}}),
+              "Invalid zone members in the zone object - list");
+    EXPECT_EQ(create(configurations, {{"cfgName", "list"}, {"cfgMember", ""}}), "") << "a configuration may be empty";
 }
 
 TEST_F(ZoningTest, NamesOfOtherTypesAreTaken)
 {
+    constexpr char otherType[] = "taken: The name belongs to an object of another type";
+    const Value name{"zoneName", "taken"}, device = members(zones, {"a"});
     zoning.defined["taken"] = {"alias", {"1,1"}};
     for (const auto opcode : {MOX_OP_CREATE, MOX_OP_SET}) {
-        EXPECT_EQ(run(opcode, list(zones, "taken", members(zones, {"a"}))), "taken: The name is in use");
-        EXPECT_EQ(error.platform.rc, -4);
-        EXPECT_EQ(error.platform.area, MOX_AREA_ZONE);
+        EXPECT_EQ(run(opcode, zones, {name, device}), "taken: The name is in use");
+        EXPECT_EQ(last->operationError->platform.rc, -4);
+        EXPECT_EQ(last->operationError->platform.area, MOX_AREA_ZONE);
     }
-    EXPECT_EQ(remove(list(zones, "taken")), "taken: The name belongs to an object of another type");
+    EXPECT_EQ(remove(zones, {name}), otherType);
     // A peer zone is created by adding members, so there is no earlier error that the name is in use.
-    const auto peers = list(zones, "taken", members(zones, {"a"}));
-    set(&session, *peers, ZORVANT_ZONE_ZONETYPE_ID, 1);
-    EXPECT_EQ(create(peers), "taken: The name belongs to an object of another type");
+    EXPECT_EQ(create(zones, {name, device, {"zoneType", "1"}}), otherType);
 
     session.flags = 0;
-    EXPECT_EQ(remove(list(zones, "taken")), "taken:\nThe name belongs to an object of another type");
+    EXPECT_EQ(remove(zones, {name}), "taken:\nThe name belongs to an object of another type");
     EXPECT_FALSE(zoning.transaction);
 }
 
@@ -218,8 +189,8 @@ TEST_F(ZoningTest, AFailedReplacementIsReported)
 {
     zoning.defined["z"] = {"zone", {"1,1"}};
     tarix::fail("groupDelete_restapi", -99);
-    EXPECT_EQ(change(list(zones, "z", members(zones, {"a"}))), "z: The request has failed");
-    EXPECT_EQ(error.platform.rc, -99);
+    EXPECT_EQ(change(zones, {{"zoneName", "z"}, members(zones, {"a"})}), "z: The request has failed");
+    EXPECT_EQ(last->operationError->platform.rc, -99);
     EXPECT_EQ(zoning.defined["z"].members, Texts{"1,1"});
     EXPECT_FALSE(zoning.transaction);
 }
@@ -245,109 +216,105 @@ TEST_F(ZoningTest, ClientsDoNotMixTheirChanges)
         session.asyncId = each.asyncId;
         gset_eff_name(each.user);
         gset_role(each.role);
-        EXPECT_EQ(create(list(aliases, each.name, members(aliases, {"a"}))), each.refusal);
+        EXPECT_EQ(create(aliases, {{"aliasName", each.name}, members(aliases, {"a"})}), each.refusal);
     }
     EXPECT_LT(cfgTransBegin(), 0);
 }
 
 TEST_F(ZoningTest, VeryManyObjectsAreCreatedInBulk)
 {
+    const auto createZone = [&](const char* name) {
+        return create(zones, {{"zoneName", name}, members(zones, {"a"})});
+    };
     tarix::fail("groupCreate_restapi", -99);
     session.objectCount = 30000;
-    EXPECT_EQ(create(list(zones, "z", members(zones, {"a"}))), "");
-    auto refused = list(zones, "9", members(zones, {"a"}));
-    EXPECT_RESULT(MOX_CreateInstance(&session, wwn, refused.get()), MOX_SUCCESS, "");
-    EXPECT_EQ(textOfError(refused->operationError), "9: The name is not valid");
+    EXPECT_EQ(createZone("z"), "");
+    EXPECT_EQ(createZone("9"), "9: The name is not valid (opcode 1)") << "errors of a bulk are those of a Set";
     session.objectCount = 29999;
-    EXPECT_EQ(create(list(zones, "y", members(zones, {"a"}))), "y: The request has failed");
+    EXPECT_EQ(createZone("y"), "y: The request has failed");
 }
 
 // ---- Types of zones
 
 class ZoneTypeTest : public ZoningTest {
 protected:
-    InstancePtr zone(std::optional<int> type, const char* typeText, const Members& members)
+    // Requests about the zone "z".
+    std::string run(int32_t opcode, const std::string& members, const Values& type)
     {
-        auto instance = list(zones, "z", members);
-        if (type)
-            set(&session, *instance, ZORVANT_ZONE_ZONETYPE_ID, *type);
-        if (typeText)
-            set(&session, *instance, ZORVANT_ZONE_ZONETYPESTRING_ID, typeText);
-        return instance;
+        Values values{{"zoneName", "z"}, {"zoneMember", members}};
+        values.insert(values.end(), type.begin(), type.end());
+        return ZoningTest::run(opcode, zones, values);
     }
-    InstancePtr peerZone(const Texts& principals, const Texts& others)
+    std::string create(const std::string& members, const Values& type = peer)
     {
-        Members members;
-        for (const auto& member : others)
-            members.push_back({"entry-name", member});
-        for (const auto& member : principals)
-            members.push_back({"principal-entry-name", member});
-        return zone(1, nullptr, members);
+        return run(MOX_OP_CREATE, members, type);
     }
+    std::string change(const std::string& members, const Values& type = peer) { return run(MOX_OP_SET, members, type); }
+    std::string remove(const std::string& members, const Values& type = peer)
+    {
+        return run(MOX_OP_DELETE, members, type);
+    }
+
+    static inline const Values ordinary{{"zoneType", "0"}}, peer{{"zoneType", "1"}};
 };
 
-TEST_F(ZoneTypeTest, CodeAndTextAgree)
+TEST_F(ZoneTypeTest, ATypesCodeAndTextHaveToAgree)
 {
+    constexpr char invalid[] = "Invalid attribute in the zone object - z";
     constexpr char targetDriven[] = "This operation is not allowed for Target Driven Peer Zones";
-    const Members members = {{"principal-entry-name", "1,1"}};
-    const struct {
-        std::optional<int> code;
-        const char* text;
-        const char* error;
-    } cases[] = {
-        {1, nullptr, ""},
-        {1, "peer", ""},
-        {{}, "peer", ""},
-        {{}, nullptr, "Invalid attribute in the zone object - z"},
-        {0, "ordinary", "Invalid attribute in the zone object - z"},
-        {0, "peer", "'zone-type' and 'zone-type-string' fields do not convey the same type"},
-        {{}, "Peer", "Invalid zone-type-string specified in the request"},
-        {3, nullptr, "Invalid zone type in the request"},
-        {2, nullptr, targetDriven},
-        {{}, "target-driven-peer", targetDriven},
+    const Refused cases[] = {
+        {peer, ""},
+        {{{"zoneType", "1"}, {"zoneTypeString", "peer"}}, ""},
+        {{{"zoneTypeString", "peer"}}, ""},
+        {{}, invalid},
+        {{{"zoneType", "0"}, {"zoneTypeString", "ordinary"}}, invalid},
+        {{{"zoneType", "0"}, {"zoneTypeString", "peer"}},
+         "'zone-type' and 'zone-type-string' fields do not convey the same type"},
+        {{{"zoneTypeString", "Peer"}}, "Invalid zone-type-string specified in the request"},
+        {{{"zoneType", "3"}}, "Invalid zone type in the request"},
+        {{{"zoneType", "2"}}, targetDriven},
+        {{{"zoneTypeString", "target-driven-peer"}}, targetDriven},
     };
-    for (const auto& [code, text, error] : cases) {
-        EXPECT_EQ(create(zone(code, text, members)), error) << code.value_or(-1) << (text ? text : "");
-        EXPECT_EQ(find("z") != nullptr, !*error);
+    for (const auto& [type, error] : cases) {
+        EXPECT_EQ(create("principal-entry-name=1,1", type), error) << ::testing::PrintToString(type);
+        EXPECT_EQ(find("z") != nullptr, error.empty());
         zoning.transaction.reset();
     }
 
     zoning.defined["z"] = {"zone", {"1,2"}, 2, {"1,1"}};
-    auto whole = list(zones, "z");
-    set(&session, *whole, ZORVANT_ZONE_ZONETYPE_ID, 2);
-    EXPECT_EQ(remove(whole), "");
+    EXPECT_EQ(ZoningTest::remove(zones, {{"zoneName", "z"}, {"zoneType", "2"}}), "");
     EXPECT_EQ(find("z"), nullptr);
 }
 
 TEST_F(ZoneTypeTest, PeerZonesHavePrincipalMembers)
 {
     constexpr char noPrincipal[] = "z: zonecreate not allowed without principal member";
-    EXPECT_EQ(create(peerZone({}, {"1,3"})), noPrincipal) << "there is no zone to add it to";
+    EXPECT_EQ(create("entry-name=1,3"), noPrincipal) << "there is no zone to add it to";
     EXPECT_FALSE(zoning.transaction);
 
-    EXPECT_EQ(create(peerZone({"1,1", "1,2"}, {"1,3"})), "");
+    EXPECT_EQ(create("entry-name=1,3|principal-entry-name=1,1|principal-entry-name=1,2"), "");
     for (const int count : {1, 30000}) {
         session.objectCount = count;
-        EXPECT_EQ(create(peerZone({}, {"1,4"})), "");
+        EXPECT_EQ(create("entry-name=1,4"), "");
     }
     session.objectCount = 1;
     EXPECT_EQ(find("z")->zoneType, 1);
     EXPECT_EQ(find("z")->principals, (Texts{"1,1", "1,2"}));
     EXPECT_EQ(find("z")->members, (Texts{"1,3", "1,4"}));
 
-    EXPECT_EQ(change(peerZone({}, {"1,3"})), noPrincipal);
-    EXPECT_EQ(error.library.rc, MOX_INVALID_PARAMETER);
-    const Members unknownKind = {{"principal-entry-name", "1,1"}, {"alias-entry-name", "1,2"}};
-    EXPECT_EQ(create(zone(1, nullptr, unknownKind)), "Invalid attribute in the zone object - z");
-    for (const auto& members : {unknownKind, Members{{"principal-entry-name", "1,1;1,2"}}}) {
-        EXPECT_EQ(change(zone(1, nullptr, members)), "Invalid attribute in the zone object - z");
-        EXPECT_EQ(error.platform.rc, -1);
+    EXPECT_EQ(change("entry-name=1,3"), noPrincipal);
+    EXPECT_EQ(last->operationError->library.rc, MOX_INVALID_PARAMETER);
+    constexpr char unknownKind[] = "principal-entry-name=1,1|alias-entry-name=1,2";
+    EXPECT_EQ(create(unknownKind), "Invalid attribute in the zone object - z");
+    for (const char* members : {unknownKind, "principal-entry-name=1,1;1,2"}) {
+        EXPECT_EQ(change(members), "Invalid attribute in the zone object - z");
+        EXPECT_EQ(last->operationError->platform.rc, -1);
     }
-    EXPECT_EQ(change(peerZone({"1,1"}, {"1,1"})), "A member is not valid or not defined");
-    EXPECT_EQ(remove(peerZone({"1,2"}, {"1,3"})), "");
+    EXPECT_EQ(change("entry-name=1,1|principal-entry-name=1,1"), "A member is not valid or not defined");
+    EXPECT_EQ(remove("entry-name=1,3|principal-entry-name=1,2"), "");
     EXPECT_EQ(find("z")->principals, Texts{"1,1"});
     EXPECT_EQ(find("z")->members, Texts{"1,4"});
-    EXPECT_EQ(change(peerZone({"1,5"}, {})), "");
+    EXPECT_EQ(change("principal-entry-name=1,5"), "");
     EXPECT_EQ(find("z")->principals, Texts{"1,5"});
     EXPECT_TRUE(find("z")->members.empty());
 }
@@ -355,18 +322,19 @@ TEST_F(ZoneTypeTest, PeerZonesHavePrincipalMembers)
 // Documents give "principal-entry-name": [] as an entry without text.
 TEST_F(ZoneTypeTest, AnEmptyListOfOneKindIsNoMember)
 {
-    const MapEntry noPrincipals{"principal-entry-name", ""}, noOthers{"entry-name", ""};
-    EXPECT_EQ(create(zone(0, nullptr, {noPrincipals, {"entry-name", "1,1"}})), "");
-    EXPECT_EQ(change(zone(0, nullptr, {noOthers, noOthers})), "Invalid or missing zone members in the zone object - z");
-    EXPECT_NE(remove(zone(0, nullptr, {noOthers, noOthers})), "");
+    constexpr char nobody[] = "entry-name=|entry-name=";
+    EXPECT_EQ(create("principal-entry-name=|entry-name=1,1", ordinary), "");
+    EXPECT_EQ(change(nobody, ordinary), "Invalid or missing zone members in the zone object - z");
+    EXPECT_EQ(remove(nobody, ordinary), "z: A member is not valid or not defined");
     EXPECT_EQ(membersOf("z"), Texts{"1,1"});
 
     zoning.transaction.reset();
-    ASSERT_EQ(create(peerZone({"1,1"}, {"1,2"})), "");
-    const Members morePeers = {noPrincipals, {"entry-name", "1,3"}};
-    EXPECT_EQ(create(zone(1, nullptr, morePeers)), "");
-    EXPECT_EQ(change(zone(1, nullptr, morePeers)), "z: zonecreate not allowed without principal member");
+    ASSERT_EQ(create("entry-name=1,2|principal-entry-name=1,1"), "");
+    constexpr char morePeers[] = "principal-entry-name=|entry-name=1,3";
+    EXPECT_EQ(create(morePeers), "");
+    EXPECT_EQ(change(morePeers), "z: zonecreate not allowed without principal member");
     EXPECT_EQ(membersOf("z"), (Texts{"1,2", "1,3"}));
 }
 
 } // namespace
+} // namespace mox::test

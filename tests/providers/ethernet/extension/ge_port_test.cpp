@@ -1,189 +1,206 @@
-#include "tarix/standin/ethernet/ethernet_service.h"
-#include "tarix/standin/ethernet/interfaces.h"
-#include "tests/providers/ethernet/extension/extension_test.h"
+// The GE ports of extension blades, their counters, and ports that change their protocol.
+#include "tests/documents.h"
+#include "tests/providers/ethernet/ethernet_test.h"
 
 namespace mox::test {
 namespace {
 
-const auto& ports = ZORVANT_SWITCHGIGEPORT_ID;
-const auto& counters = ZORVANT_GIGESTATS_ID;
+constexpr char ports[] = "SwitchGigEPort", counters[] = "GigEStats";
 
-struct GePortTest : ExtensionTest {
-    std::string read(const std::string& port, const std::string& names)
+struct GePortTest : EthernetTest {
+    // Named properties are read alone.
+    Object readPort(const std::string& port, const Values& named = {})
     {
-        const auto error = run(MOX_OP_GET, ports, "SlotPort=" + port + ' ' + names);
-        return error.empty() ? show(*last, names) : error;
+        return read(ports, with({{"SlotPort", port}}, named));
     }
-    std::string change(const std::string& port, const std::string& settings)
+    std::string changePort(const std::string& port, const Values& values)
     {
-        return run(MOX_OP_SET, ports, "SlotPort=" + port + ' ' + settings);
+        return change(ports, with({{"SlotPort", port}}, values));
     }
-    std::string associated(const char* name, const std::string& names)
+    Texts associated(const char* association, const char* properties)
     {
-        MOX_ClassId association{-1};
-        copyText(association.name, name);
-        const auto port = make(ports, "SlotNumber=3 GigEPortNumber=2");
-        MOX_InstanceList found = nullptr;
-        const auto result = MOX_EnumerateAssociatedInstances(&session, wwn, &association, port.get(), &found);
-        return rows(result, found, names).substr(found ? 1 : 0); // the first object is the port itself
+        return columns(follow(ports, {{"SlotNumber", "3"}, {"GigEPortNumber", "2"}}, association), properties);
     }
-    static auto& service() { return tarix::model().part<tarix::EthernetInterfaces>(); }
 };
 
-TEST_F(GePortTest, ShowsAPort)
+TEST_F(GePortTest, EachPortShowsItsOwnValues)
 {
-    EXPECT_EQ(
-        read("3/2",
-             "Enabled Speed ProtocolSpeed MaxSpeed MACAddress PortName OperationalStatus InBandMgmtEnabled GEFec"),
-        "1 10000000000 10-ge 10000000000 02:0a:0b:00:01:02 ge2 1 No supported N/A");
-    EXPECT_EQ(read("3/0", "MaxSpeed OperationalStatus GEProtocol AutoNegotiation"), "40000000000 2 WAN");
-    useRest();
-    EXPECT_EQ(read("3/2", "lagName lagMbrTimeout"), "");
-    EXPECT_EQ(read("3/16", "lagName lagMbrTimeout GEProtocol"), "lan-uplink long LAN");
-    EXPECT_EQ(run(MOX_OP_GET, ports, "SlotPort=3/16 extensionVlans"), "");
-    const auto vlans = mapsOf(*last->find("extensionVlans"));
-    ASSERT_EQ(vlans.size(), 2u);
-    EXPECT_STREQ(vlans[1].value, "100");
+    EXPECT_VALUES(readPort("3/2"), {"Enabled", "1"}, {"Speed", "10000000000"}, {"ProtocolSpeed", "10-ge"},
+                  {"MaxSpeed", "10000000000"}, {"MACAddress", "02:0a:0b:00:01:02"}, {"PortName", "ge2"},
+                  {"OperationalStatus", "1"}, {"InBandMgmtEnabled", "No supported"}, {"GEFec", "N/A"});
+    EXPECT_VALUES(readPort("3/0"), {"MaxSpeed", "40000000000"}, {"OperationalStatus", "2"}, {"GEProtocol", "WAN"},
+                  {"AutoNegotiation", "-"});
+    asRest();
+    EXPECT_VALUES(readPort("3/2"), {"lagName", ""}, {"lagMbrTimeout", "-"});
+    EXPECT_VALUES(readPort("3/16"), {"lagName", "lan-uplink"}, {"lagMbrTimeout", "long"}, {"GEProtocol", "LAN"},
+                  {"extensionVlans", "vlan=1|vlan=100"});
+}
 
+TEST_F(GePortTest, APortIsListedWhateverCannotBeRead)
+{
+    asRest();
     for (const char* failing : {"fportGetGeCapBm", "fgePortGetState", "fgeGetportSpeed", "fgetGeMac", "fgePortCfgGet",
                                 "esm_portcfg_get", "ucid_make_vyx_ipc_call"}) {
         tarix::fail(failing, -4);
-        EXPECT_TRUE(list(ports, "SlotPort").starts_with("3/0\n3/1\n3/2\n")) << failing;
+        auto listed = columns(list(ports), "SlotPort");
+        listed.resize(3);
+        EXPECT_EQ(listed, (Texts{"3/0", "3/1", "3/2"})) << failing;
     }
-    useRest(false);
+    asPlain();
     tarix::fail("fgeGetportSpeed", -4);
-    EXPECT_EQ(read("3/2", "Speed"), "Error getting gige speed");
+    EXPECT_EQ(readPort("3/2", {{"Speed", ""}})["error"], "Speed: Error getting gige speed (-4)");
     for (const auto& [failing, name] :
          {std::pair{"fgePortGetState", "Enabled"}, {"fgePortCfgGet", "IsPersistentlyDisabled"}}) {
         tarix::fail(failing, -4);
-        EXPECT_EQ(read("3/2", name), "Error retrieving port attributes");
+        EXPECT_EQ(readPort("3/2", {{name, ""}})["error"],
+                  name + std::string(": Error retrieving port attributes (0xff1003)"));
     }
     tarix::moveGePort(2, 1);
-    EXPECT_EQ(read("3/2", "Speed"), "GE port 3/2 is not present in the system");
-    EXPECT_EQ(run(MOX_OP_SET, counters, "SlotPort=3/2 ClearStats=1"), "GE port 3/2 is not present in the system");
+    EXPECT_EQ(readPort("3/2", {{"Speed", ""}})["error"], "GE port 3/2 is not present in the system (0xff1002)");
+    EXPECT_EQ(change(counters, {{"SlotPort", "3/2"}, {"ClearStats", "1"}}),
+              "GE port 3/2 is not present in the system (0xff1002)");
 }
 
 TEST_F(GePortTest, ChangesReadBack)
 {
-    useRest();
+    asRest();
     service().lldpProfiles.push_back({"edge"});
-    const std::array<const char*, 3> steps[] = {
-        {"EnabledV1=0 EnabledV2=0", "EnabledV2 OperationalStatus IsPersistentlyDisabledV2", "0 2 0"},
-        {"EnabledV2=1", "EnabledV1 OperationalStatus", "1 1"},
-        {"IsPersistentlyDisabledV1=1 EnabledV2=1", "EnabledV2 IsPersistentlyDisabledV2", "0 1"}, // it was enabled
-        {"IsPersistentlyDisabledV2=0 EnabledV2=0", "EnabledV2 IsPersistentlyDisabledV2", "0 0"}, // it stays disabled
-        {"IsPersistentlyDisabledV2=1", "EnabledV2 IsPersistentlyDisabledV2", "0 1"},
-        {"IsPersistentlyDisabledV2=0", "EnabledV2 IsPersistentlyDisabledV1", "1 0"},
-        {"Speed=1000000000 ProtocolSpeed=1-ge AutoNegotiation=1", "Speed AutoNegotiation", "1000000000 1"},
-        {"Speed=10000000000 ProtocolSpeed=1-ge", "ProtocolSpeed", "10-ge"},
-        {"Speed=10000000000 ProtocolSpeed=1-ge GEFec=N/A", "Speed GEFec", "1000000000 N/A"},
-        {"GEFec=cl91 GEProtocol=LAN", "GEFec GEProtocol", "cl91 LAN"},
-        {"lldpProfile=edge lldpEnabledState=0", "lldpProfile lldpEnabledState", "edge 0"},
-        {"lldpProfile= lldpEnabledState=1", "lldpProfile lldpEnabledState", "1"},
-        {"lagMbrTimeout=short", "lagMbrTimeout", "short"},
+    const std::pair<Values, Values> steps[] = {
+        {{{"EnabledV1", "0"}, {"EnabledV2", "0"}},
+         {{"EnabledV2", "0"}, {"OperationalStatus", "2"}, {"IsPersistentlyDisabledV2", "0"}}},
+        {{{"EnabledV2", "1"}}, {{"EnabledV1", "1"}, {"OperationalStatus", "1"}}},
+        {{{"IsPersistentlyDisabledV1", "1"}, {"EnabledV2", "1"}},
+         {{"EnabledV2", "0"}, {"IsPersistentlyDisabledV2", "1"}}}, // it was enabled
+        {{{"IsPersistentlyDisabledV2", "0"}, {"EnabledV2", "0"}},
+         {{"EnabledV2", "0"}, {"IsPersistentlyDisabledV2", "0"}}}, // it stays disabled
+        {{{"IsPersistentlyDisabledV2", "1"}}, {{"EnabledV2", "0"}, {"IsPersistentlyDisabledV2", "1"}}},
+        {{{"IsPersistentlyDisabledV2", "0"}}, {{"EnabledV2", "1"}, {"IsPersistentlyDisabledV1", "0"}}},
+        {{{"Speed", "1000000000"}, {"ProtocolSpeed", "1-ge"}, {"AutoNegotiation", "1"}},
+         {{"Speed", "1000000000"}, {"AutoNegotiation", "1"}}},
+        {{{"Speed", "10000000000"}, {"ProtocolSpeed", "1-ge"}}, {{"ProtocolSpeed", "10-ge"}}},
+        {{{"Speed", "10000000000"}, {"ProtocolSpeed", "1-ge"}, {"GEFec", "N/A"}},
+         {{"Speed", "1000000000"}, {"GEFec", "N/A"}}},
+        {{{"GEFec", "cl91"}, {"GEProtocol", "LAN"}}, {{"GEFec", "cl91"}, {"GEProtocol", "LAN"}}},
+        {{{"lldpProfile", "edge"}, {"lldpEnabledState", "0"}}, {{"lldpProfile", "edge"}, {"lldpEnabledState", "0"}}},
+        {{{"lldpProfile", ""}, {"lldpEnabledState", "1"}}, {{"lldpProfile", ""}, {"lldpEnabledState", "1"}}},
+        {{{"lagMbrTimeout", "short"}}, {{"lagMbrTimeout", "short"}}},
     };
-    for (const auto& [settings, names, values] : steps) {
-        EXPECT_EQ(change("3/16", settings), "") << settings;
-        EXPECT_EQ(read("3/16", names), values) << settings;
+    for (const auto& [changes, shown] : steps) {
+        EXPECT_EQ(changePort("3/16", changes), "") << ::testing::PrintToString(changes);
+        EXPECT_VALUES(readPort("3/16"), shown) << ::testing::PrintToString(changes);
     }
-    useRest(false);
-    last = make(ports, "SlotPort=3/16");
-    EXPECT_EQ(MOX_AddAllProperties(&session, last.get()).code, MOX_SUCCESS);
-    EXPECT_EQ(MOX_GetInstance(&session, wwn, last.get()).code, MOX_SUCCESS);
-    set(&session, *last, *MOX_getPropertyIdByName(&ports, "lldpEnabledState"), false);
-    EXPECT_EQ(MOX_SetInstance(&session, last.get(), wwn).code, MOX_SUCCESS);
-    EXPECT_EQ(shownErrors(*last), "");
-    EXPECT_EQ(read("3/16", "lldpEnabledState"), "0");
-    EXPECT_EQ(change("3/16", "Enabled=1 EnabledV1=0 IsPersistentlyDisabled=0"), "");
-    EXPECT_EQ(read("3/16", "Enabled"), "0") << "the value that was edited counts";
-    EXPECT_EQ(change("3/16", "Enabled=1 EnabledV1=0 EnabledV2=1"), "");
-    EXPECT_EQ(read("3/16", "Enabled"), "1");
-    EXPECT_EQ(change("3/16", "isPortCfgDefault=1 ProtocolSpeed=40-ge"), "");
-    EXPECT_EQ(read("3/16", "ProtocolSpeed GEFec"), "10-ge N/A");
+    asPlain();
+    EXPECT_EQ(edit(ports, {{"SlotPort", "3/16"}}, {{"lldpEnabledState", "0"}}), "");
+    EXPECT_VALUES(readPort("3/16"), {"lldpEnabledState", "0"});
+    EXPECT_EQ(changePort("3/16", {{"Enabled", "1"}, {"EnabledV1", "0"}, {"IsPersistentlyDisabled", "0"}}), "");
+    EXPECT_VALUES(readPort("3/16"), {"Enabled", "0"}) << "the value that was edited counts";
+    EXPECT_EQ(changePort("3/16", {{"Enabled", "1"}, {"EnabledV1", "0"}, {"EnabledV2", "1"}}), "");
+    EXPECT_VALUES(readPort("3/16"), {"Enabled", "1"});
+}
+
+TEST_F(GePortTest, AResetComesBeforeTheOtherValues)
+{
+    asRest();
+    EXPECT_EQ(changePort("3/16", {{"ProtocolSpeed", "1-ge"}, {"GEFec", "cl91"}}), "");
+    EXPECT_VALUES(readPort("3/16"), {"ProtocolSpeed", "1-ge"}, {"GEFec", "cl91"});
+    EXPECT_TRUE(service().channels["lan-uplink"].members.contains("3/16"));
+    asPlain();
+    EXPECT_EQ(changePort("3/16", {{"isPortCfgDefault", "1"}, {"ProtocolSpeed", "40-ge"}}), "");
+    EXPECT_VALUES(readPort("3/16"), {"ProtocolSpeed", "10-ge"}, {"GEFec", "N/A"});
     EXPECT_FALSE(service().channels["lan-uplink"].members.contains("3/16"));
     for (int i = 0; i < 2; i++) {
-        EXPECT_EQ(change("3/16", "isPortCfgDefault=1 IsPersistentlyDisabled=1"), "");
-        EXPECT_EQ(read("3/16", "IsPersistentlyDisabled"), "1");
+        EXPECT_EQ(changePort("3/16", {{"isPortCfgDefault", "1"}, {"IsPersistentlyDisabled", "1"}}), "");
+        EXPECT_VALUES(readPort("3/16"), {"IsPersistentlyDisabled", "1"});
     }
 }
 
 TEST_F(GePortTest, RefusalsDropWhatWasCollected)
 {
-    useRest();
-    const std::pair<const char*, const char*> cases[] = {
-        {"ProtocolSpeed=1-ge Speed=5", "Invalid speed value specified in request (property -1)"},
-        {"ProtocolSpeed=1-ge GEFec=CL91", "Incorrect FEC value \"CL91\" given for GE port (set 0xff1002)"},
-        {"ProtocolSpeed=1-ge GEProtocol=lan", "Incorrect protocol \"lan\" used for GE port (set 0xff1002)"},
-        {"ProtocolSpeed=1-ge lldpProfile=none", "Profile not found. Please create the profile first (property -119)"},
-        {"MACAddress=x EnabledV2=0", "Invalid read-only attribute specified in request (set 0xff1002)"},
-        {"Speed=1000000000 ProtocolSpeed=25-ge", "The values of speed and protocol-speed differ (set 0xff1002)"},
-        {"ProtocolSpeed=100-ge", "The port cannot run at that speed. Failed to set speed. (set -22)"},
-        {"lagMbrTimeout=short", "Port is not member of a portchannel (set -124)"},
-        {"PortName=x", "Nothing to modify. (set 0xff1002)"},
+    asRest();
+    const Refused cases[] = {
+        {{{"ProtocolSpeed", "1-ge"}, {"Speed", "5"}}, "Speed: Invalid speed value specified in request (-1)"},
+        {{{"ProtocolSpeed", "1-ge"}, {"GEFec", "CL91"}}, "Incorrect FEC value \"CL91\" given for GE port (0xff1002)"},
+        {{{"ProtocolSpeed", "1-ge"}, {"GEProtocol", "lan"}}, "Incorrect protocol \"lan\" used for GE port (0xff1002)"},
+        {{{"ProtocolSpeed", "1-ge"}, {"lldpProfile", "none"}},
+         "lldpProfile: Profile not found. Please create the profile first (-119)"},
+        {{{"MACAddress", "x"}, {"EnabledV2", "0"}}, "Invalid read-only attribute specified in request (0xff1002)"},
+        {{{"Speed", "1000000000"}, {"ProtocolSpeed", "25-ge"}},
+         "The values of speed and protocol-speed differ (0xff1002)"},
+        {{{"ProtocolSpeed", "100-ge"}}, "The port cannot run at that speed. Failed to set speed. (-22)"},
+        {{{"lagMbrTimeout", "short"}}, "Port is not member of a portchannel (-124)"},
+        {{{"PortName", "x"}}, "Nothing to modify. (0xff1002)"},
+        {{{"EnabledV1", "0"}, {"EnabledV2", "1"}},
+         "Invalid inputs used for deprecated leaf 'enabled-state' and new leaf 'enabled-state-v2' with conflicting "
+         "value. (0xff1002)"},
     };
-    for (const auto& [settings, error] : cases) {
-        EXPECT_NE(change("3/2", settings), "");
-        EXPECT_EQ(shownErrors(*last), error);
-    }
-    EXPECT_NE(change("3/2", "EnabledV1=0 EnabledV2=1"), "");
-    EXPECT_EQ(change("3/16", "GEProtocol=WAN"), "The port is a member of a port channel.");
-    EXPECT_EQ(read("3/2", "ProtocolSpeed EnabledV2"), "10-ge 1");
+    for (const auto& [values, errors] : cases)
+        EXPECT_EQ(changePort("3/2", values), errors);
+    EXPECT_EQ(changePort("3/16", {{"GEProtocol", "WAN"}}), "The port is a member of a port channel. (-22)");
+    EXPECT_VALUES(readPort("3/2"), {"ProtocolSpeed", "10-ge"}, {"EnabledV2", "1"});
 }
 
 TEST_F(GePortTest, FailuresOfTheServicesAreReported)
 {
+    const Values lldpState = {{"lldpEnabledState", ""}};
     tarix::fail("ucid_make_vyx_ipc_call", -7);
-    EXPECT_EQ(change("3/2", "lldpEnabledState=0"), "Error -7 of the Ethernet service");
+    EXPECT_EQ(changePort("3/2", {{"lldpEnabledState", "0"}}),
+              "lldpEnabledState: Error -7 of the Ethernet service (-7)");
     tarix::fail("ucid_make_vyx_ipc_call", -7);
-    EXPECT_EQ(read("3/2", "lldpEnabledState"), "Error retrieving port attributes"); // not false
-    useRest();
+    EXPECT_EQ(readPort("3/2", lldpState)["error"],
+              "lldpEnabledState: Error retrieving port attributes (0xff1003)"); // not false
+    asRest();
     tarix::fail("ucid_make_vyx_ipc_call", -7);
-    EXPECT_EQ(read("3/2", "lldpEnabledState"), "");
-    useRest(false);
+    EXPECT_VALUES(readPort("3/2", lldpState), {"lldpEnabledState", "-"});
+    asPlain();
     tarix::fail("fgePortDoDisable", -9);
-    EXPECT_EQ(change("3/2", "IsPersistentlyDisabled=1"), "3/ge2: Unknown error");
-    EXPECT_EQ(read("3/2", "IsPersistentlyDisabled"), "0"); // so that a repeated request makes the change
-    EXPECT_EQ(change("3/2", "IsPersistentlyDisabled=1"), "");
+    EXPECT_EQ(changePort("3/2", {{"IsPersistentlyDisabled", "1"}}),
+              "IsPersistentlyDisabled: 3/ge2: Unknown error (-9)");
+    EXPECT_VALUES(readPort("3/2"), {"IsPersistentlyDisabled", "0"}) << "a repeated request makes the change";
+    EXPECT_EQ(changePort("3/2", {{"IsPersistentlyDisabled", "1"}}), "");
     tarix::fail("fgePortCfgGet", -4);
     tarix::fail("fgePortDoDisable", -9);
-    EXPECT_EQ(change("3/2", "IsPersistentlyDisabled=1"), "3/ge2: Unknown error");
-    EXPECT_EQ(read("3/2", "IsPersistentlyDisabled"), "1");
+    EXPECT_EQ(changePort("3/2", {{"IsPersistentlyDisabled", "1"}}),
+              "IsPersistentlyDisabled: 3/ge2: Unknown error (-9)");
+    EXPECT_VALUES(readPort("3/2"), {"IsPersistentlyDisabled", "1"});
 
     service().lldpProfiles.push_back({"edge"});
-    EXPECT_EQ(change("3/2", "lldpProfile=edge"), "");
+    EXPECT_EQ(changePort("3/2", {{"lldpProfile", "edge"}}), "");
     tarix::fail("mox_is_lldp_profile_exists", 0); // the profile is deleted between the check and the change
-    EXPECT_EQ(change("3/2", "lldpProfile=gone"), "No such profile");
-    EXPECT_EQ(read("3/2", "lldpProfile"), "edge");
+    EXPECT_EQ(changePort("3/2", {{"lldpProfile", "gone"}}), "lldpProfile: No such profile (-119)");
+    EXPECT_VALUES(readPort("3/2"), {"lldpProfile", "edge"});
 
-    tarix::model().part<tarix::EthernetSwitch>().longestReply = 200;
-    EXPECT_EQ(read("3/2", "lldpEnabledState"), "Error retrieving port attributes");
+    cutRepliesAt(200);
+    EXPECT_EQ(readPort("3/2", lldpState)["error"], "lldpEnabledState: Error retrieving port attributes (0xff1003)");
 }
 
-TEST_F(GePortTest, LeadsToItsInterfacesAndRoutes)
+TEST_F(GePortTest, APortLeadsToItsInterfacesAndRoutes)
 {
-    EXPECT_EQ(associated("ipinterface_in_port", "IPAddress flags"), "192.0.2.65/26 U R\n");
-    EXPECT_EQ(associated("IPRoute_In_Port", "IPAddress Gateway"), "198.51.100.0/24 192.0.2.126\n192.0.2.64/26 *\n");
-    EXPECT_EQ(associated("FCPort_In_Port", ""), "");
-    EXPECT_EQ(associated("iSCSIPort_In_Port", ""), "MOX_getClassByName failed");
-    EXPECT_EQ(associated("Other", ""), "Unrecognized association name unspecified");
+    EXPECT_EQ(associated("ipinterface_in_port", "IPAddress flags"), Texts{"192.0.2.65/26 U R"});
+    EXPECT_EQ(associated("IPRoute_In_Port", "IPAddress Gateway"),
+              (Texts{"198.51.100.0/24 192.0.2.126", "192.0.2.64/26 *"}));
+    EXPECT_EQ(associated("FCPort_In_Port", ""), Texts{});
+    EXPECT_EQ(associated("iSCSIPort_In_Port", ""), Texts{"0xff1002 MOX_getClassByName failed"});
+    EXPECT_EQ(associated("Other", ""), Texts{"0xff1002 Unrecognized association name unspecified"});
 }
 
 TEST_F(GePortTest, CountersAreReadAndCleared)
 {
-    const auto read = [&] {
-        const auto error = run(MOX_OP_GET, counters, "Slot=3 GigEPort=16");
-        return error + show(*last, "BytesTransmitted FramesReceived ErrorCrc");
-    };
-    EXPECT_EQ(run(MOX_OP_SET, counters, "Slot=3 GigEPort=16 ClearStats=0"), "");
-    EXPECT_EQ(read(), "22400000000 8000030 16");
-    EXPECT_EQ(run(MOX_OP_SET, counters, "Slot=3 GigEPort=16 ClearStats=1"), "");
-    EXPECT_EQ(read(), "0 0 0");
-    useRest();
-    EXPECT_TRUE(list(counters, "SlotPort ErrorCrc").starts_with("3/0 0\n3/1 0\n3/2 2\n"));
-    EXPECT_TRUE(run(MOX_OP_SET, counters, "SlotPort=3/2 ClearStats=0").starts_with("Invalid value for reset"));
+    const Values port = {{"Slot", "3"}, {"GigEPort", "16"}};
+    EXPECT_EQ(change(counters, with(port, {{"ClearStats", "0"}})), "");
+    EXPECT_VALUES(read(counters, port), {"BytesTransmitted", "22400000000"}, {"FramesReceived", "8000030"},
+                  {"ErrorCrc", "16"});
+    EXPECT_EQ(change(counters, with(port, {{"ClearStats", "1"}})), "");
+    EXPECT_VALUES(read(counters, port), {"BytesTransmitted", "0"}, {"FramesReceived", "0"}, {"ErrorCrc", "0"});
+    asRest();
+    auto listed = columns(list(counters), "SlotPort ErrorCrc");
+    listed.resize(3);
+    EXPECT_EQ(listed, (Texts{"3/0 0", "3/1 0", "3/2 2"}));
+    EXPECT_EQ(change(counters, {{"SlotPort", "3/2"}, {"ClearStats", "0"}}),
+              "Invalid value for reset statistics attribute specified in request. Set the value of this attribute to 1 "
+              "to reset port statistics. (0xff1002)");
     tarix::fail("fchassisGetBulkGEPortStats", -1);
-    EXPECT_EQ(list(counters, ""), "Cannot retrieve GIGE stats information\n");
-    EXPECT_EQ(run(MOX_OP_GET, ZORVANT_IPPORTSTATS_ID, "Slot=3"), "Not supported on this platform");
+    EXPECT_EQ(columns(list(counters), ""), Texts{"Cannot retrieve GIGE stats information (0xff1003)"});
+    EXPECT_EQ(read("IPPortStats", {{"Slot", "3"}})["error"], "Not supported on this platform (0xff1010)");
 }
 
 TEST_F(GePortTest, WrappersListPortsAndCounters)
@@ -192,20 +209,19 @@ TEST_F(GePortTest, WrappersListPortsAndCounters)
     for (const auto& [name, leaf] :
          {std::pair("Zorvant_VFAllSwitchGigEPort", "lan-uplink"), std::pair("Zorvant_VFAllGigEStats", "22400000000")}) {
         const auto request = requestFor(*MOX_getClassByName(name), Form::Json, "EnumerateInstances");
-        const auto reply = answerTo(session, wwn, request).reply;
-        EXPECT_NE(reply.find(leaf), reply.npos) << reply.substr(0, 1000);
+        EXPECT_HOLDS(answerTo(session, wwn, request).reply, leaf);
     }
 }
 
-TEST_F(GePortTest, FlexPortsChangeTheirProtocol)
+TEST_F(GePortTest, OnlyFlexPortsChangeTheirProtocol)
 {
-    const auto& flex = ZORVANT_FLEXPORT_ID;
-    EXPECT_EQ(run(MOX_OP_SET, flex, "slotport=1/12 protocol=EtherNet"), "");
-    EXPECT_EQ(list(flex, "slotport protocol"), "1/12 ethernet\n1/13 fibrechannel\n");
-    EXPECT_EQ(run(MOX_OP_SET, flex, "slotport=1/12 protocol=fc"), "Invalid protocol");
-    EXPECT_EQ(run(MOX_OP_SET, flex, "slotport=1/2 protocol=ethernet"), "The protocol of this port cannot be changed");
-    EXPECT_EQ(run(MOX_OP_GET, flex, "slotport=1/2"), "Port is not a flexport.");
-    EXPECT_EQ(run(MOX_OP_GET, flex, "slotport=1/70"), "invalid port number.");
+    EXPECT_EQ(change("flexport", {{"slotport", "1/12"}, {"protocol", "EtherNet"}}), "");
+    EXPECT_EQ(columns(list("flexport"), "slotport protocol"), (Texts{"1/12 ethernet", "1/13 fibrechannel"}));
+    EXPECT_EQ(change("flexport", {{"slotport", "1/12"}, {"protocol", "fc"}}), "0xff1002 Invalid protocol");
+    EXPECT_EQ(change("flexport", {{"slotport", "1/2"}, {"protocol", "ethernet"}}),
+              "protocol: The protocol of this port cannot be changed (-1)");
+    EXPECT_EQ(read("flexport", {{"slotport", "1/2"}})["error"], "0xff100c; object: Port is not a flexport. (0xff1007)");
+    EXPECT_EQ(read("flexport", {{"slotport", "1/70"}})["error"], "object: invalid port number. (0xff1007)");
 }
 
 } // namespace

@@ -1,12 +1,10 @@
 // The name server, nodes, virtual ports, and host bus adapters.
-#include <mox/classes/fabric_devices.h>
-#include <mox/classes/fabric_fdmi.h>
-
 #include "platform/big_endian.h"
 #include "platform/ports/ports.h"
 #include "platform/system/paths.h"
 #include "providers/fabric/fabric.h"
 #include "tarix/standin/fabric/hba_agents.h"
+#include "tests/documents.h"
 #include "tests/providers/fabric/views/fabric_test.h"
 
 namespace mox::test {
@@ -14,25 +12,24 @@ namespace {
 
 TEST_F(FabricTest, NameServerShowsWhoIsLoggedIn)
 {
-    const auto entry = [&](const char* portId) {
-        return get(with(ZORVANT_NSINFO_ID, {{"pid", portId}}),
-                   {"PERM_PORT_NAME", "NODE_SYMBOLIC_NAME", "DEV_TYPE", "portNumber", "FC4_FEAT", "SCR", "PORT_TYPE",
-                    "AG_CONNECT", "LSAN", "PROTOCOL_SPEED"});
-    };
-    EXPECT_EQ(entry("0x010000"),
-              "10:00:02:0a:0b:01:00:00|array 0 controller|Physical Target|0|FCP-Target|None|n-port|No|No|32-gfc");
+    const auto entry = [&](const char* portId) { return read("NsInfo", {{"pid", portId}}); };
+    EXPECT_VALUES(entry("0x010000"), {"PERM_PORT_NAME", array0}, {"NODE_SYMBOLIC_NAME", "array 0 controller"},
+                  {"DEV_TYPE", "Physical Target"}, {"portNumber", "0"}, {"FC4_FEAT", "FCP-Target"}, {"SCR", "None"},
+                  {"PORT_TYPE", "n-port"}, {"AG_CONNECT", "No"}, {"LSAN", "No"}, {"PROTOCOL_SPEED", "32-gfc"});
     fabric().devices[0].flags = nsEntryInternal::LSAN | nsEntryInternal::THROUGH_GATEWAY | nsEntryInternal::FCOE;
-    EXPECT_TRUE(entry("0X010000").ends_with("|Unknown|n-port|Yes|unknown|32-ge"));
-    EXPECT_TRUE(entry("0x010702").starts_with("10:00:02:0a:0b:01:00:07||NPIV Initiator|7|"));
+    EXPECT_VALUES(entry("0X010000"), {"SCR", "Unknown"}, {"PORT_TYPE", "n-port"}, {"AG_CONNECT", "Yes"},
+                  {"LSAN", "unknown"}, {"PROTOCOL_SPEED", "32-ge"});
+    EXPECT_VALUES(entry("0x010702"), {"PERM_PORT_NAME", "10:00:02:0a:0b:01:00:07"}, {"NODE_SYMBOLIC_NAME", ""},
+                  {"DEV_TYPE", "NPIV Initiator"}, {"portNumber", "7"});
     for (const char* bad : {"0x019900", "010000", "0x01000", "0x01000g"})
-        EXPECT_EQ(entry(bad), "invalid port-identifier property") << bad;
+        EXPECT_EQ(entry(bad)["error"], "invalid port-identifier property") << bad;
 
-    const auto count = all(ZORVANT_NSINFO_ID, {"pid"}).size();
+    const auto count = list("NsInfo").size();
     tarix::model().records.ports[7].state = PortRecord::OFFLINE;
     fabric().switches.at(2).reachable = false;
-    EXPECT_EQ(all(ZORVANT_NSINFO_ID, {"pid"}).size(), count - 4);
+    EXPECT_EQ(list("NsInfo").size(), count - 4);
     tarix::fail("nsGetAllEntriesInternal", -3);
-    EXPECT_EQ(all(ZORVANT_NSINFO_ID, {"pid"}), Texts{"ns error"});
+    EXPECT_EQ(columns(list("NsInfo"), "pid"), Texts{"ns error"});
 }
 
 TEST_F(FabricTest, StreamedRowsKeepNothingOfEachOther)
@@ -50,36 +47,25 @@ TEST_F(FabricTest, StreamedRowsKeepNothingOfEachOther)
     EXPECT_EQ(count("Zorvant_FdmiPort", "\"vsa-storage-array-name\""), 5); // only ports of storage arrays
 }
 
-TEST_F(FabricTest, NameServerQueries)
+TEST_F(FabricTest, AQueryFindsTheDeviceOfOneIdOrName)
 {
-    struct Case {
-        std::string name, value;
-        Texts rows;
-    } cases[] = {
-        {"port-id", "0x020400", {"0x020400"}},
-        {"port-id", "0x029900", {}},
-        {"port-id", "020400", {"Invalid port-id property"}},
-        {"port-name", host1, {"0x010100"}},
-        {"port-name", stranger, {}},
-        {"port-name", "10:00", {"Invalid port-name property"}},
-        {"node-name", "20:00:02:0a:0b:01:00:02", {"0x010200"}},
-        {"node-name", "20:00:02:0a:0b:01:00:2", {"Invalid node-name property"}},
+    const auto found = [&](const Values& query) { return columns(list("NsInfo", query), "pid"); };
+    const std::pair<Value, Texts> cases[] = {
+        {{"port-id", "0x020400"}, {"0x020400"}},
+        {{"port-id", "0x029900"}, {}},
+        {{"port-id", "020400"}, {"Invalid port-id property"}},
+        {{"port-name", host1}, {"0x010100"}},
+        {{"port-name", stranger}, {}},
+        {{"port-name", "10:00"}, {"Invalid port-name property"}},
+        {{"node-name", "20:00:02:0a:0b:01:00:02"}, {"0x010200"}},
+        {{"node-name", "20:00:02:0a:0b:01:00:2"}, {"Invalid node-name property"}},
     };
-    MOX_QueryParameter queries[2]{};
-    session.queries = queries;
-    session.queryCount = 1;
-    for (auto& [name, value, rows] : cases) {
-        queries[0] = {name.data(), value.data()};
-        EXPECT_EQ(all(ZORVANT_NSINFO_ID, {"pid"}), rows) << name << '=' << value;
-    }
-    queries[0] = {cases[0].name.data(), cases[0].value.data()};
+    for (const auto& [query, rows] : cases)
+        EXPECT_EQ(found({query}), rows) << query.first << '=' << query.second;
     tarix::fail("nsGetEntryInternalByPid", -3);
-    EXPECT_EQ(all(ZORVANT_NSINFO_ID, {"pid"}), Texts{"ns error"});
-    queries[0].name = cases[0].value.data();
-    MOX_InstanceList list = nullptr;
-    EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_NSINFO_ID, wwn, &list), 0xff150c, "");
-    session.queryCount = 2;
-    EXPECT_EQ(all(ZORVANT_NSINFO_ID, {"pid"}), Texts{"Multi-parameter queries not supported"});
+    EXPECT_EQ(found({cases[0].first}), Texts{"ns error"});
+    EXPECT_EQ(found({{"0x020400", "0x020400"}}), Texts{"0xff150c"});
+    EXPECT_EQ(found({cases[0].first, cases[0].first}), Texts{"Multi-parameter queries not supported"});
 }
 
 TEST_F(ChassisFabricTest, WrappersListEachFabric)
@@ -93,85 +79,81 @@ TEST_F(ChassisFabricTest, WrappersListEachFabric)
     const auto devices = read("Zorvant_VFAllNsInfo");
     const auto switches = read("Zorvant_VFAllFabricView");
     for (const char* portId : {"0x010100", "0x0b1100"})
-        EXPECT_NE(devices.find(portId), devices.npos) << devices;
+        EXPECT_HOLDS(devices, portId);
     for (const char* name : {"edge2", "production"})
-        EXPECT_NE(switches.find(name), switches.npos) << switches;
+        EXPECT_HOLDS(switches, name);
 }
 
-TEST_F(FabricTest, NodesAndTheirDevices)
+TEST_F(FabricTest, ANodeShowsItsOwnAddressAndDevice)
 {
-    const auto node = [&](const char* name) { return with(ZORVANT_NODE_ID, {{"portWwn", name}}); };
-    const auto read = [&](const char* name) {
-        return get(node(name), {"pid", "domain", "destinationType", "physical", "tag", "fc4Type", "LunIdList"});
-    };
-    EXPECT_EQ(read(array0), "010000|1|Target|Physical|N/A|FCP|unknown");
-    EXPECT_EQ(read("10:01:02:0a:0b:01:00:07"), "010701|1|Initiator|Physical|NPIV|FCP|unknown");
-    EXPECT_EQ(read(zero), "Failed to parse port wwn");
-    EXPECT_EQ(read(stranger), "Failed to extract Id from port wwn");
+    const auto node = [&](const char* name) { return read("Node", {{"portWwn", name}}); };
+    EXPECT_VALUES(node(array0), {"pid", "010000"}, {"domain", "1"}, {"destinationType", "Target"},
+                  {"physical", "Physical"}, {"tag", "N/A"}, {"fc4Type", "FCP"}, {"LunIdList", "unknown"});
+    EXPECT_VALUES(node("10:01:02:0a:0b:01:00:07"), {"pid", "010701"}, {"domain", "1"}, {"destinationType", "Initiator"},
+                  {"physical", "Physical"}, {"tag", "NPIV"}, {"fc4Type", "FCP"}, {"LunIdList", "unknown"});
+    EXPECT_EQ(node(zero)["error"], "Failed to parse port wwn");
+    EXPECT_EQ(node(stranger)["error"], "Failed to extract Id from port wwn");
 
-    MOX_InstanceList list = nullptr;
+    MOX_InstanceList selected = nullptr;
     tarix::fail("nsWwnToId", -1);
-    MOX_EnumerateSelectedInstances(&session, &ZORVANT_NODE_ID, wwn, &list, with(ZORVANT_NODE_ID, {{"pid", ""}}).get());
-    EXPECT_EQ(rowsOf(list, {"portWwn", "pid", "cos"}).at(0), host1 + std::string("|010100|-"));
-    freeList(list);
+    const auto wanted = make("Node", {{"pid", ""}});
+    MOX_EnumerateSelectedInstances(&session, &wanted->classId, wwn, &selected, wanted.get());
+    EXPECT_EQ(columns(shown(owned(selected)), "portWwn pid cos").at(0), host1 + std::string(" 010100 -"));
 
     const auto device = [&](const char* name) {
-        return associated(node(name), "ConnectedDevice",
-                          {"SupportedFC4Types", "Speed", "SupportedMaximumTransmissionUnit"});
+        return columns(follow("Node", {{"portWwn", name}}, "ConnectedDevice"),
+                       "SupportedFC4Types Speed SupportedMaximumTransmissionUnit");
     };
-    EXPECT_EQ(device(host1), Texts{"FCP|64|2112"});
+    EXPECT_EQ(device(host1), Texts{"FCP 64 2112"});
     EXPECT_EQ(device(stranger), Texts{});
     tarix::fail("fdmix_getOnePort", -2, 1000);
     EXPECT_EQ(device(host1), Texts{"FDMI Operation failed."});
 }
 
-TEST_F(FabricTest, WhatIsConnectedToAPort)
+TEST_F(FabricTest, APortShowsWhatIsConnectedToIt)
 {
     const auto connectedTo = [&](const Wwn& port) {
-        const auto portObject = object(ZORVANT_NODE_ID);
+        const auto asked = make("Node");
         MOX_InstanceList list = nullptr;
-        EXPECT_EQ(mox_GetConnectedNode(&session, wwn, portObject.get(), port.data(), &list).code, 0);
-        auto rows = rowsOf(list, {"pid", "domain", "ipaddress", "nodeSymbolicName"});
-        freeList(list);
-        if (*portObject->operationError->platform.desc)
-            rows.push_back(portObject->operationError->platform.desc);
+        EXPECT_EQ(mox_GetConnectedNode(&session, wwn, asked.get(), port.data(), &list).code, 0);
+        auto rows = columns(shown(owned(list)), "pid domain ipaddress nodeSymbolicName");
+        if (*asked->operationError->platform.desc) // also one without a code
+            rows.push_back(asked->operationError->platform.desc);
         return rows;
     };
     const auto connected = [&](int port) { return connectedTo(portWwn(port)); };
     EXPECT_EQ(connectedTo(tarix::model().ports.at(16).neighbourPort), Texts{"Port is offline"});
-    EXPECT_EQ(connected(16), Texts{"-|2|203.0.113.2|edge2"});
+    EXPECT_EQ(connected(16), Texts{"- 2 203.0.113.2 edge2"});
     EXPECT_EQ(connected(30), Texts{"Port is offline"});
     tarix::fail("nsIdToWwn", -1);
-    EXPECT_EQ(connected(7), (Texts{"010701|1|0.0.0.0|", "010702|1|0.0.0.0|", "No connected device found"}));
+    EXPECT_EQ(connected(7), (Texts{"010701 1 0.0.0.0 ", "010702 1 0.0.0.0 ", "No connected device found"}));
     fabric().switches.erase(2);
-    EXPECT_TRUE(connected(16).at(0).ends_with("|0.0.0.0|unresolved"));
+    EXPECT_TRUE(connected(16).at(0).ends_with(" 0.0.0.0 unresolved"));
 }
 
 TEST_F(ChassisFabricTest, VirtualPortsLeadToTheirEntities)
 {
-    EXPECT_EQ(all(ZORVANT_VIRTUALSWITCHFCPORT_ID, {"portWwn", "slotNumber"}), Texts{"2f:f0:02:0a:0b:00:01:00|3"});
+    EXPECT_EQ(columns(list("VirtualSwitchFCPort"), "portWwn slotNumber"), Texts{"2f:f0:02:0a:0b:00:01:00 3"});
     const auto behind = [&](const char* port) {
-        return associated(with(ZORVANT_VIRTUALSWITCHFCPORT_ID, {{"portWwn", port}}), "ConnectedNode",
-                          {"destinationType", "tag"});
+        return columns(follow("VirtualSwitchFCPort", {{"portWwn", port}}, "ConnectedNode"), "destinationType tag");
     };
-    EXPECT_EQ(behind("2f:f0:02:0a:0b:00:01:00"), (Texts{"Initiator|Virtual", "Target|Virtual"}));
+    EXPECT_EQ(behind("2f:f0:02:0a:0b:00:01:00"), (Texts{"Initiator Virtual", "Target Virtual"}));
     EXPECT_EQ(behind("20:00:02:0a:0b:00:01:00"), Texts{"No such virtual port present"});
 }
 
 TEST_F(FabricTest, CountersComeFromAdaptersThatAnswer)
 {
-    const auto rows = all(ZORVANT_HBAFCPORTSTATS_ID, {"PortName", "TxFrames"});
+    const auto rows = columns(list("HBAFCPortStats"), "PortName TxFrames");
     ASSERT_EQ(rows.size(), 5u); // only hosts have counters
-    EXPECT_EQ(rows[0], host1 + std::string("|90001"));
+    EXPECT_EQ(rows[0], host1 + std::string(" 90001"));
     tarix::fail("fdmix_getNextNHba", -9);
-    EXPECT_EQ(all(ZORVANT_HBAFCPORTSTATS_ID, {"PortName"}), Texts{"could not get the list of HBAs"});
+    EXPECT_EQ(columns(list("HBAFCPortStats"), "PortName"), Texts{"0xff1003 could not get the list of HBAs"});
 
-    const auto read = [&](const char* hba) {
-        return get(with(ZORVANT_HBAFCPORTSTATS_ID, {{"HBAName", hba}, {"PortName", host1}}),
-                   {"SecondsSinceLastReset", "InvalidCRCCount", "RxPBSY", "TxFrames"});
+    const auto counters = [&](const char* hba) {
+        return read("HBAFCPortStats", {{"HBAName", hba}, {"PortName", host1}});
     };
-    EXPECT_EQ(read(array0), "could not get hba stats");
-    EXPECT_EQ(read("x"), "invalid HBANAME property");
+    EXPECT_EQ(counters(array0)["error"], "object: could not get hba stats");
+    EXPECT_EQ(counters("x")["error"], "object: invalid HBANAME property");
     // A reply with a longer preamble, counters that are not shown, a short one, and fewer counters than it announces.
     tarix::model().part<tarix::HbaAgents>().answer = [](const CtUnit&) {
         RecordWriter reply;
@@ -181,7 +163,8 @@ TEST_F(FabricTest, CountersComeFromAdaptersThatAnswer)
         reply.u16(1).u16(4).u32(5);
         return reply.u16(6).u16(8).u32(7).str();
     };
-    EXPECT_EQ(read(host1), "5|21|25|0");
+    EXPECT_VALUES(counters(host1), {"SecondsSinceLastReset", "5"}, {"InvalidCRCCount", "21"}, {"RxPBSY", "25"},
+                  {"TxFrames", "0"});
 }
 
 std::string word(uint32_t value)
@@ -191,27 +174,33 @@ std::string word(uint32_t value)
 
 TEST_F(FabricTest, RegisteredAttributesAreDecoded)
 {
-    const auto port = [&](const char* name) {
-        return get(with(ZORVANT_FDMIPORT_ID, {{"PortWwn", name}}),
-                   {"DomainID", "SupportedProtocolSpeeds", "CurrentProtocolSpeed", "PortID", "HostName", "VsaGUID",
-                    "VsaStorageArrayNodes"});
-    };
-    EXPECT_EQ(port(array0), "1|8-gfc 16-gfc 32-gfc|32-gfc|0x010000|array 0|-|left right");
+    const auto port = [&](const char* name) { return read("FdmiPort", {{"PortWwn", name}}); };
+    EXPECT_VALUES(port(array0), {"DomainID", "1"},
+                  {"SupportedProtocolSpeeds", entries("supported-protocol-speed", {"8-gfc", "16-gfc", "32-gfc"})},
+                  {"CurrentProtocolSpeed", "32-gfc"}, {"PortID", "0x010000"}, {"HostName", "array 0"}, {"VsaGUID", "-"},
+                  {"VsaStorageArrayNodes", entries("nodes", {"left", "right"})});
     auto& attributes = fabric().hbas[0].ports[0].attributes.emplace();
     attributes = {{0xf10d, "early"}, {0x0002, word(0xa)}, {0x0003, word(0)},
                   {0x0103, "\1"},    {0x0006, "a\n\xff"}, {0xf101, "\x01\xab"}};
-    EXPECT_EQ(port(array0), "1|2-gfc 4-gfc||-|a..|0x01ab|-");
+    EXPECT_VALUES(port(array0), {"DomainID", "1"},
+                  {"SupportedProtocolSpeeds", entries("supported-protocol-speed", {"2-gfc", "4-gfc"})},
+                  {"CurrentProtocolSpeed", ""}, {"PortID", "-"}, {"HostName", "a.."}, {"VsaGUID", "0x01ab"},
+                  {"VsaStorageArrayNodes", "-"});
     attributes = {{0xf10c, word(3)}, {0xf10d, "a b c d"}};
-    EXPECT_EQ(port(array0), "1|-|-|-|-|-|a b c");
-    EXPECT_EQ(port("00:00:02:0a:0b:01:00:00"), "Invalid WWN");
-    EXPECT_EQ(port(stranger), "No such entry in the FDMI database");
+    EXPECT_VALUES(port(array0), {"DomainID", "1"}, {"SupportedProtocolSpeeds", "-"}, {"CurrentProtocolSpeed", "-"},
+                  {"PortID", "-"}, {"HostName", "-"}, {"VsaGUID", "-"},
+                  {"VsaStorageArrayNodes", entries("nodes", {"a", "b", "c"})});
+    EXPECT_EQ(port("00:00:02:0a:0b:01:00:00")["error"], "Invalid WWN");
+    EXPECT_EQ(port(stranger)["error"], "No such entry in the FDMI database");
     tarix::fail("fdmix_getPortAttributes", -9);
-    EXPECT_EQ(port(array0), "FDMI server does not answer, rc -9");
+    EXPECT_EQ(port(array0)["error"], "FDMI server does not answer, rc -9");
 
     fabric().hbas[0].attributes = {{0x0012, "?"}, {0x000d, word(0xab)}, {0x0011, "\1"}};
-    const auto hbas = all(ZORVANT_FDMIHBAINFO_ID, {"HbaPortList", "Manufacturer", "VendorInfo", "BiosStateV2"});
-    EXPECT_EQ(hbas.at(0), array0 + std::string("|-|0x000000ab|1"));
-    EXPECT_EQ(hbas.at(1), host1 + std::string("|Zorvant|-|0"));
+    const auto hbas = list("FdmiHBAInfo");
+    EXPECT_VALUES(hbas.at(0), {"HbaPortList", std::string("wwn=") + array0}, {"Manufacturer", "-"},
+                  {"VendorInfo", "0x000000ab"}, {"BiosStateV2", "1"});
+    EXPECT_VALUES(hbas.at(1), {"HbaPortList", std::string("wwn=") + host1}, {"Manufacturer", "Zorvant"},
+                  {"VendorInfo", "-"}, {"BiosStateV2", "0"});
 }
 
 TEST_F(FabricTest, DamagedDumpsAreRefusedAndRemoved)
@@ -228,7 +217,7 @@ TEST_F(FabricTest, DamagedDumpsAreRefusedAndRemoved)
     };
     const auto read = [&](const std::string& dump) {
         fabric().fdmiDump = dump;
-        return all(ZORVANT_FDMIHBAINFO_ID, {"ModelNumber"});
+        return columns(list("FdmiHBAInfo"), "ModelNumber");
     };
     const auto head = [](int32_t ports) { return RecordWriter().u64(1).u32(1).i32(ports); };
     const auto block = head(0).u32(1).u16(4).u16(8).bytes("ZH-1");
@@ -253,24 +242,20 @@ TEST_F(FabricTest, AdaptersAreCachedUntilTheFabricChanges)
     session.flags = MOX_SESSION_JSON;
     const auto document = requestFor(classByName("Zorvant_FdmiPort")->entry, Form::RestXml, "EnumerateInstances");
     const auto first = send(document);
-    ASSERT_NE(first.find(host1), first.npos) << first;
+    ASSERT_PRED_FORMAT2(::testing::IsSubstring, host1, first);
     tarix::fail("fdmix_getBulkFdmiInfo", -1);
     EXPECT_EQ(send(document), first);
 
     MOX_AuthInfo guest = senderWith(role::unknown);
-    char* reply = nullptr;
-    int32_t length = 0;
-    EXPECT_EQ(
-        mox_xmlHandler(&session, document.data(), document.size(), &reply, &length, wwn, &guest, nullptr, nullptr).code,
-        MOX_NOT_AUTHORIZED);
-    EXPECT_FALSE(reply && strstr(reply, host1));
-    free(reply);
+    const auto refused = replyTo(session, wwn, document, &guest);
+    EXPECT_EQ(refused.result.code, MOX_NOT_AUTHORIZED);
+    EXPECT_LACKS(refused.reply, host1);
 
     tarix::model().records.ports[1].state = PortRecord::OFFLINE;
-    EXPECT_NE(send(document).find("does not answer"), first.npos); // not cached any more, so the failure shows
+    EXPECT_HOLDS(send(document), "does not answer") << "not cached any more, so the failure shows";
     const auto after = send(document);
-    EXPECT_EQ(after.find(host1), after.npos);
-    EXPECT_NE(after.find(array0), after.npos);
+    EXPECT_LACKS(after, host1);
+    EXPECT_HOLDS(after, array0);
 }
 
 } // namespace
