@@ -111,7 +111,7 @@ TEST_F(MgmtChassisTest, InterfacesOfBothProcessorsAreShownAndChanged)
     EXPECT_HOLDS(read(ethernet, on("cp1", "eth0"))["error"], "Standby CP cp1 is not up. GET");
 }
 
-TEST_F(MgmtChassisTest, ConnectionsAreListedAndFilteredWhileTrackingIsOn)
+TEST_F(MgmtChassisTest, TrackedConnectionsCanBeFiltered)
 {
     auto& own = tarix::model().part<tarix::PortTracker>().own;
     own.push_back({own.back().local + "0", 80, "192.0.2.10", 4000}); // only begins like an address of the backplane
@@ -124,7 +124,10 @@ TEST_F(MgmtChassisTest, ConnectionsAreListedAndFilteredWhileTrackingIsOn)
                                                    {{"local-port", "65536"}, "Invalid query value"}};
     for (const auto& [query, address] : cases)
         EXPECT_EQ(columns(list(connections, {query}), "Laddr"), Texts{address});
+}
 
+TEST_F(MgmtChassisTest, SettingsOfConnectionTrackingReadBack)
+{
     session.flags = 0;
     EXPECT_VALUES(read("ManagementPortTrackCfg"), {"ScanEnabled", "1"}, {"Interval", "60"});
     session.flags = MOX_SESSION_REST;

@@ -148,7 +148,7 @@ TEST_F(SnmpTest, HostsAndCommunitiesAreChecked)
     EXPECT_EQ(columns(list("SNMPV1Account"), "Community"), Texts{"operations"});
 }
 
-TEST_F(SnmpTest, AWholeObjectIsSentBackWithOneChange)
+TEST_F(SnmpTest, AnEditedSettingOfAWholeObjectReadsBackInBothForms)
 {
     session.flags = 0;
     agent().record.set(agtcfg::trapFilter, "0,3;3,1;");

@@ -54,7 +54,7 @@ TEST_F(TimeTest, ServersAreCreatedAndModifiedWithTheirKeys)
     EXPECT_EQ(read("NtpClockServer", {{"Server", "a"}})["error"], "0x10000");
 }
 
-TEST_F(TimeTest, AZoneHasOneFormAtATime)
+TEST_F(TimeTest, ATimeZoneIsSetByNameOrOffsetNeverBoth)
 {
     EXPECT_EQ(change("TimeZone", {{"GmtOffsetHour", "-3"}, {"GmtOffsetMinutes", "-30"}}), "");
     EXPECT_HOLDS(change("TimeZone", {{"GmtOffsetHour", "3"}, {"GmtOffsetMinutes", "-30"}}), "combination");
