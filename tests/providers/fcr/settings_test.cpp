@@ -44,8 +44,10 @@ TEST_F(RouterSettings, ReadBack)
                                      {"BackBoneFabricAlias", "core_1"}}),
               "");
     EXPECT_EQ(settings(), "7500 40 1 tag=a1|tag=b2 quick 1 0 core_1");
-    EXPECT_EQ(change(configuration, {tags({""}), {"LsanSpeedTag", ""}, {"BackBoneFabricAlias", ""}}), "");
-    EXPECT_EQ(settings(), "7500 40 1   1 0 ");
+    EXPECT_EQ(
+        change(configuration, {{"FCRShortestIFL", "0"}, tags({""}), {"LsanSpeedTag", ""}, {"BackBoneFabricAlias", ""}}),
+        "");
+    EXPECT_EQ(settings(), "7500 40 0   1 0 ");
 }
 
 TEST_F(RouterSettings, RefusedValuesChangeNothing)
@@ -170,7 +172,7 @@ TEST_F(PlainSwitch, KeepsItsAliasUnderANewBackboneId)
     EXPECT_TRUE(router().aliases.empty());
 }
 
-TEST_F(RouterSettings, AnEdgeFabricHasOneAliasAtMost)
+TEST_F(RouterSettings, EdgeAliasesAreCreatedChangedAndDeleted)
 {
     constexpr char id[] = "EdgeFabAlias";
     EXPECT_EQ(columns(list(id), "FabricId AliasName"), Texts{"50 servers"});
