@@ -71,7 +71,7 @@ TEST_F(GatewayTest, AnNPortShowsItsStateAndItsFPorts)
     EXPECT_VALUES(list("AGNPort").back(), nPort(21));
 }
 
-TEST_F(GatewayTest, FPortsAreMappedToAnotherNPort)
+TEST_F(GatewayTest, SettingsAndMappingsOfAnNPortReadBack)
 {
     EXPECT_EQ(remove("AGNPort", {nPort(16), configured({"0/1"})}), "");
     EXPECT_EQ(create("AGNPort", {nPort(17), configured({"0/1"}), statics({"0/10"}), preferred({"0/8"})}), "");

@@ -1,5 +1,3 @@
-#include <mox/classes/mgmt_interfaces.h>
-
 #include "platform/guards.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/files.h"

@@ -35,8 +35,8 @@ protected:
     std::string perform(MOX_ChangeSlot* operation, const std::string& name, const Values& values)
     {
         const auto object = make(name, values);
-        const auto result = operation(&session, object.get(), wwn);
-        return failed(result) ? result.text : errorsOf(*object);
+        EXPECT_RESULT(operation(&session, object.get(), wwn), MOX_SUCCESS, "");
+        return errorsOf(*object);
     }
 };
 

@@ -1,5 +1,3 @@
-#include <mox/classes/mgmt_time.h>
-
 #include "platform/text/values.h"
 #include "tests/providers/mgmt/mgmt_test.h"
 

@@ -1,6 +1,5 @@
 #include <arpa/inet.h>
 
-#include <mox/classes/mgmt_upload.h>
 #include <mox/support_upload.h>
 
 #include "platform/guards.h"
