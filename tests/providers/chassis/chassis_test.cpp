@@ -9,33 +9,23 @@
 namespace mox::test {
 namespace {
 
-const MOX_ClassId& chassis = ZORVANT_CHASSIS_ID;
-const MOX_ClassId& recovery = ZORVANT_CREDITRECOVERY_ID;
+constexpr char chassis[] = "Chassis";
+constexpr char recovery[] = "creditRecovery";
 
 TEST_F(Director, ChassisShowsMoreToRestClients)
 {
     const auto plain = list(chassis);
     ASSERT_EQ(plain.size(), 1u);
-    expectValues(*plain[0], {{"Tag", "10:00:02:0a:0b:00:01:00"},
-                             {"UpdateDate", " 3/18/2024"},
-                             {"TotalMem", "0"},
-                             {"RegisteredOrganizationName", "Example Storage"},
-                             {"OrganizationRegistrationDate", "mar 2024"}});
+    EXPECT_VALUES(plain[0], {"Tag", "10:00:02:0a:0b:00:01:00"}, {"UpdateDate", " 3/18/2024"}, {"TotalMem", "0"},
+                  {"RegisteredOrganizationName", "Example Storage"}, {"OrganizationRegistrationDate", "mar 2024"});
     asRest();
-    const auto rest = read(chassis);
-    EXPECT_EQ(errorsOf(*rest), "");
-    expectValues(*rest, {{"Modelnumber", "zd-12"},
-                         {"MaxNumOfBlades", "12"},
-                         {"UserSessions", "2"},
-                         {"OneMinuteLoadAverage", "0.25"},
-                         {"FiveMinutesLoadAverage", "0.5"},
-                         {"FifteenMinutesLoadAverage", "0.75"},
-                         {"TotalMem", "8048576"},
-                         {"AvailMem", "5431296"},
-                         {"BackplaneRevisionnumber", "0x2C"}});
+    EXPECT_VALUES(read(chassis), {"Modelnumber", "zd-12"}, {"MaxNumOfBlades", "12"}, {"UserSessions", "2"},
+                  {"OneMinuteLoadAverage", "0.25"}, {"FiveMinutesLoadAverage", "0.5"},
+                  {"FifteenMinutesLoadAverage", "0.75"}, {"TotalMem", "8048576"}, {"AvailMem", "5431296"},
+                  {"BackplaneRevisionnumber", "0x2C"});
 }
 
-TEST_F(Director, RegistrationWithoutADate)
+TEST_F(Director, ARegistrationWithoutAValidDateShowsNone)
 {
     for (const char* stored : {"ACME2112", "AB", "ACME21-1"}) {
         tarix::model().part<tarix::ChassisServices>().organization = stored;
@@ -59,9 +49,7 @@ TEST_F(FixedPort, ACommandThatFailsEmptiesTheChassis)
     };
     for (const auto& one : cases) {
         tarix::installCommand(std::string("/tarix/cliexec/") + one.command, one.script);
-        const auto answer = read(chassis);
-        EXPECT_EQ(errorsOf(*answer), one.error);
-        expectValues(*answer, {{"ElementName", ""}});
+        EXPECT_VALUES(read(chassis), {"ElementName", ""}, {"error", one.error});
     }
 }
 
@@ -70,14 +58,10 @@ TEST_F(FixedPort, ATimeoutThatIsNotShownCostsOnlyItself)
     asRest();
     for (const char* line : {"", "Shell Idle Timeout is ten minutes"}) {
         tarix::installCommand("/tarix/cliexec/timeout", format("echo '%s\nSession Idle Timeout is 45 minutes'", line));
-        const auto answer = read(chassis);
-        EXPECT_EQ(errorsOf(*answer), "");
-        expectValues(*answer, {{"ElementName", "Chassis1"}, {"ShellTimeout", "-"}, {"SSHSessionTimeout", "45"}});
+        EXPECT_VALUES(read(chassis), {"ElementName", "Chassis1"}, {"ShellTimeout", "-"}, {"SSHSessionTimeout", "45"});
     }
     asPlain(); // whose replies cannot leave it out; sent back, it changes nothing
-    const auto answer = read(chassis);
-    EXPECT_EQ(errorsOf(*answer), "ShellTimeout: failed to get idle timeout");
-    expectValues(*answer, {{"ShellTimeout", "4294967295"}});
+    EXPECT_VALUES(read(chassis), {"ShellTimeout", "4294967295"}, {"error", "ShellTimeout: failed to get idle timeout"});
     EXPECT_EQ(change(chassis, {{"ShellTimeout", "4294967295"}}), "");
 }
 
@@ -92,15 +76,13 @@ TEST_F(FixedPort, AChassisIsSentBackAsItWasRead)
     EXPECT_EQ(change(chassis, {{"IsVFEnabled", "0"}}), "IsVFEnabled: Virtual fabrics are already disabled");
     EXPECT_EQ(change(chassis, {{"IsVFEnabled", "0"}, {"MessageOfTheDay", "First line"}, {"Beacon", "1"}}), "");
     EXPECT_EQ(stored(), "First line\nSecond line");
-    expectValues(*read(chassis), {{"Beacon", "1"}});
+    EXPECT_VALUES(read(chassis), {"Beacon", "1"});
     EXPECT_EQ(change(chassis, {{"MessageOfTheDay", ""}}), "");
     EXPECT_EQ(stored(), "");
 
     auto& counters = tarix::model().records.ports[0].counters;
-    const auto whole = read(chassis);
     const auto before = counters;
-    EXPECT_RESULT(MOX_SetInstance(&session, whole.get(), wwn), 0, "");
-    EXPECT_EQ(errorsOf(*whole), "");
+    EXPECT_EQ(edit(chassis, {}, {}), "");
     EXPECT_TRUE(tarix::currentSwitch()->enabled);
     EXPECT_NE(is_pelk_enabled(), 0);
     EXPECT_EQ(memcmp(&counters, &before, sizeof before), 0);
@@ -110,28 +92,28 @@ TEST_F(FixedPort, AChassisStateThatCannotBeReadDisablesNothingWhenSentBack)
 {
     asPlain();
     tarix::fail("fchassisStatusGet", -1);
-    const auto answer = read(chassis);
-    EXPECT_EQ(errorsOf(*answer), "ChassisEnabled: failed to get chassis status");
-    EXPECT_EQ(change(chassis, {{"ChassisEnabled", shown(*answer->find("ChassisEnabled"))}}), "");
+    auto answer = read(chassis);
+    EXPECT_EQ(answer["error"], "ChassisEnabled: failed to get chassis status");
+    EXPECT_EQ(change(chassis, {{"ChassisEnabled", answer.at("ChassisEnabled")}}), "");
     EXPECT_TRUE(tarix::currentSwitch()->enabled);
 }
 
 TEST_F(FixedPort, ChassisChangesReadBack)
 {
     asRest();
-    const Given changes = {{"ElementName", "Rack-4"},   {"ShellTimeout", "30"},
-                           {"SSHSessionTimeout", "45"}, {"MessageOfTheDay", "Mind the gap"},
-                           {"UsbDeviceEnabled", "1"},   {"TcpTimeoutLevel", "2"},
-                           {"IsChassisEnabled", "0"}};
+    const Values changes = {{"ElementName", "Rack-4"},   {"ShellTimeout", "30"},
+                            {"SSHSessionTimeout", "45"}, {"MessageOfTheDay", "Mind the gap"},
+                            {"UsbDeviceEnabled", "1"},   {"TcpTimeoutLevel", "2"},
+                            {"IsChassisEnabled", "0"}};
     for (int twice = 0; twice < 2; ++twice)
         EXPECT_EQ(change(chassis, changes), "");
-    expectValues(*read(chassis), Values(changes.begin(), changes.end()));
+    EXPECT_PRED_FORMAT2(hasValues, read(chassis), changes);
     EXPECT_FALSE(tarix::currentSwitch()->enabled);
     asPlain();
     tarix::fail("pf_mgr_set_chassis_state", -1);
     EXPECT_EQ(change(chassis, {{"ChassisEnabled", "1"}}), "ChassisEnabled: Chassis enable failed");
     EXPECT_EQ(change(chassis, {{"Beacon", "1"}, {"ChassisEnabled", "1"}}), "");
-    expectValues(*read(chassis), {{"Beacon", "1"}});
+    EXPECT_VALUES(read(chassis), {"Beacon", "1"});
     EXPECT_TRUE(tarix::currentSwitch()->enabled);
 }
 
@@ -140,7 +122,7 @@ TEST_F(FixedPort, TheDateFollowsTheTimeZone)
     asRest();
     const auto date = [&] {
         tm parts{};
-        strptime(shown(*read(chassis)->find("Date")).c_str(), "%m/%d/%Y-%T", &parts);
+        strptime(read(chassis)["Date"].c_str(), "%m/%d/%Y-%T", &parts);
         return timegm(&parts);
     };
     const time_t before = date();
@@ -154,7 +136,7 @@ TEST_F(FixedPort, AWarningOfTheTimeoutCommandIsNoFailure)
     EXPECT_EQ(change(chassis, {{"ShellTimeout", "7"}}), "");
 }
 
-TEST_F(FixedPort, ChassisRefusals)
+TEST_F(FixedPort, ARefusedValueKeepsTheWholeChassisAsItIs)
 {
     asRest();
     EXPECT_EQ(change(chassis, {{"ElementName", std::string(40, 'a')}}),
@@ -167,11 +149,8 @@ TEST_F(FixedPort, ChassisRefusals)
     EXPECT_EQ(change(chassis, {{"ShellTimeout", "7"}, {"VFEnabled", "1"}}),
               "VFEnabled: VF is not supported on this platform.");
     asPlain();
-    expectValues(*read(chassis), {{"ElementName", "Chassis1"},
-                                  {"Beacon", "0"},
-                                  {"ShellTimeout", "10"},
-                                  {"SSHSessionTimeout", "0"},
-                                  {"RegisteredOrganizationName", "-"}});
+    EXPECT_VALUES(read(chassis), {"ElementName", "Chassis1"}, {"Beacon", "0"}, {"ShellTimeout", "10"},
+                  {"SSHSessionTimeout", "0"}, {"RegisteredOrganizationName", "-"});
 }
 
 TEST_F(FixedPort, TheRebootOfVirtualFabricsSurvivesALaterFailure)
@@ -183,27 +162,24 @@ TEST_F(FixedPort, TheRebootOfVirtualFabricsSurvivesALaterFailure)
               "Unable to enable usb device:No USB device is plugged in; VFEnabled: VF state has changed. Switch will "
               "reboot (warning)");
     const auto rebooted = [] { return std::ranges::count(tarix::journal(tarix::Event::Run), "reboot_system") == 1; };
-    for (int tries = 0; tries < 500 && !rebooted(); ++tries)
-        usleep(10000);
-    EXPECT_TRUE(rebooted());
-    expectValues(*read(chassis), {{"VFEnabled", "1"}});
+    EXPECT_TRUE(comesTrue(rebooted)) << "the switch does not reboot";
+    EXPECT_VALUES(read(chassis), {"VFEnabled", "1"});
 }
 
-TEST_F(FixedPort, DiscardedFrames)
+TEST_F(FixedPort, DiscardedFramesAreListedUntilTheyAreCleared)
 {
-    const auto owner = object(chassis);
-    const auto frames = associated(*owner, "SUMMARY");
+    const auto frames = follow(chassis, {}, "SUMMARY");
     ASSERT_EQ(frames.size(), 2u);
-    expectValues(*frames[1],
-                 {{"TxPort", "0/2"}, {"SID", "0x010100"}, {"Type", "unroute"}, {"SUID", "vm-17"}, {"DUID", "N/A"}});
+    EXPECT_VALUES(frames[1], {"TxPort", "0/2"}, {"SID", "0x010100"}, {"Type", "unroute"}, {"SUID", "vm-17"},
+                  {"DUID", "N/A"});
     EXPECT_EQ(change(chassis, {{"framelogOpcode", "4294967295"}}), ""); // as a Get shows it
     EXPECT_EQ(change(chassis, {{"framelogOpcode", "2"}}), "");
-    EXPECT_TRUE(associated(*owner, "Summary").empty());
-    associated(*owner, "Zorvant_FrameViewerSummary");
-    EXPECT_EQ(errorsOf(*owner), "FrameViewer association class not recognized\n");
+    EXPECT_EQ(follow(chassis, {}, "Summary"), std::vector<Object>());
+    EXPECT_EQ(columns(follow(chassis, {}, "Zorvant_FrameViewerSummary"), ""),
+              Texts{"FrameViewer association class not recognized\n"});
 }
 
-TEST_F(FixedPort, MonitoringPolicy)
+TEST_F(FixedPort, OnlyAKnownMonitoringPolicyBecomesActive)
 {
     const auto& active = tarix::currentSwitch()->part<tarix::MonitoringStore>().activePolicy;
     EXPECT_EQ(change(chassis, {{"enablepolicy", "dflt_moderate_policy"}}), "");
@@ -214,44 +190,41 @@ TEST_F(FixedPort, MonitoringPolicy)
     EXPECT_EQ(change(chassis, {{"PELKEnabled", "0"}}), "");
 }
 
-TEST_F(FixedPort, Versions)
+TEST_F(FixedPort, AnUnreadableVersionCostsOnlyItself)
 {
-    const auto versions = list(ZORVANT_VERSION_ID);
-    expectValues(*versions.at(0), {{"kernel", "5.4.66"}, {"bootprom", "4.0.17"}});
-    EXPECT_TRUE(shown(*versions[0]->find("madeon")).starts_with("2025-01-10T12:00:00"));
+    auto versions = list("version");
+    EXPECT_VALUES(versions.at(0), {"kernel", "5.4.66"}, {"bootprom", "4.0.17"});
+    EXPECT_TRUE(versions[0]["madeon"].starts_with("2025-01-10T12:00:00"));
     tarix::installCommand("/tarix/cliexec/version", "printf 'a: 1\\nb: 2\\nc: soon\\n'");
-    expectValues(*read(ZORVANT_VERSION_ID), {{"tarix", "2"}, {"madeon", "-"}});
+    EXPECT_VALUES(read("version"), {"tarix", "2"}, {"madeon", "-"});
     tarix::installCommand("/tarix/cliexec/version", "kill -9 $$");
-    EXPECT_EQ(errorsOf(*read(ZORVANT_VERSION_ID)), "Failed to read the version");
+    EXPECT_EQ(read("version")["error"], "Failed to read the version");
 }
 
-TEST_F(Director, HighAvailability)
+TEST_F(Director, TheStateOfBothProcessorsIsShownToRestClients)
 {
-    MOX_InstanceList out = nullptr;
-    EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_HASTATUS_ID, wwn, &out), MOX_NO_RESOURCES, "");
+    list("HAstatus");
+    EXPECT_RESULT(result, MOX_NO_RESOURCES, "");
     asRest();
-    expectValues(*list(ZORVANT_HASTATUS_ID).at(0), {{"activeCPId", "cp0"},
-                                                    {"standbySlotNo", "7"},
-                                                    {"recoveryType", "warm"},
-                                                    {"standbyHealth", "healthy"},
-                                                    {"haSynchronized", "1"}});
+    EXPECT_VALUES(list("HAstatus").at(0), {"activeCPId", "cp0"}, {"standbySlotNo", "7"}, {"recoveryType", "warm"},
+                  {"standbyHealth", "healthy"}, {"haSynchronized", "1"});
     auto& availability = tarix::model().part<tarix::HighAvailability>();
     availability.status = 0xc1;
-    expectValues(*read(ZORVANT_HASTATUS_ID), {{"standbyHealth", "non-redundant"}, {"recoveryType", "cold"}});
+    EXPECT_VALUES(read("HAstatus"), {"standbyHealth", "non-redundant"}, {"recoveryType", "cold"});
     availability.processors.pop_back();
-    EXPECT_RESULT(MOX_GetInstance(&session, wwn, object(ZORVANT_HASTATUS_ID).get()), MOX_NOT_FOUND,
-                  "Failed to get Standby CP id");
+    read("HAstatus");
+    EXPECT_RESULT(result, MOX_NOT_FOUND, "Failed to get Standby CP id");
 }
 
 TEST_F(FixedPort, HasNoThingsOfAChassis)
 {
     asRest();
-    for (const auto* id : {&ZORVANT_HASTATUS_ID, &recovery})
-        EXPECT_EQ(errorsOf(*list(*id).at(0)), "Not supported on this platform");
-    EXPECT_EQ(change(recovery, {{"mode", "off"}}), "Not supported on this platform");
+    for (const char* name : {"HAstatus", recovery})
+        EXPECT_EQ(columns(list(name), ""), Texts{"Not supported on this platform"});
+    EXPECT_EQ(change(recovery, {{"mode", "off"}}), "Not supported on this platform (opcode 0)");
 }
 
-TEST_F(Director, CreditRecovery)
+TEST_F(Director, CreditRecoveryChangesOnlyWhatIsEdited)
 {
     const auto& stored = tarix::model().part<tarix::ChassisServices>().committedConfig;
     EXPECT_EQ(change(recovery, {{"mode", "link-reset-threshold"}}), "");
@@ -269,7 +242,7 @@ TEST_F(Director, CreditRecovery)
     EXPECT_EQ(stored.at("bottleneck.BECreditLossFaultingBlade"), 1);
     EXPECT_TRUE(
         change(recovery, {{"backendCreditLossEnabled", "1"}}).ends_with("before enabling credit loss Link Reset"));
-    expectValues(*read(recovery), {{"mode", "off"}, {"linkResetThreshold", "10"}, {"faultOption", "core-blade"}});
+    EXPECT_VALUES(read(recovery), {"mode", "off"}, {"linkResetThreshold", "10"}, {"faultOption", "core-blade"});
     EXPECT_EQ(change(recovery, {{"mode", "link-reset-only"}, {"backendLossOfSyncEnabled", "0"}}), "");
     EXPECT_EQ(stored.at("system.intPortCrdRecov"), 0x29);
     EXPECT_EQ(change(recovery, {{"mode", "off"}}), "");
@@ -280,9 +253,9 @@ TEST_F(Director, CreditRecovery)
                       {{"mode", mode}, {"backendCreditLossEnabled", flag}, {"backendLossOfSyncEnabled", flag}});
     };
     EXPECT_EQ(setMode("link-reset-threshold", "0"), "");
-    expectValues(*read(recovery), {{"mode", "link-reset-threshold"}, {"backendLossOfSyncEnabled", "1"}});
+    EXPECT_VALUES(read(recovery), {"mode", "link-reset-threshold"}, {"backendLossOfSyncEnabled", "1"});
     EXPECT_EQ(setMode("off", "1"), "");
-    expectValues(*read(recovery), {{"mode", "off"}, {"backendLossOfSyncEnabled", "0"}});
+    EXPECT_VALUES(read(recovery), {"mode", "off"}, {"backendLossOfSyncEnabled", "0"});
     tarix::fail("configChassisSet", -1);
     EXPECT_EQ(change(recovery, {{"faultOption", "edge-blade"}}), "faultOption: Failed to save Credit Loss state");
 }

@@ -4,39 +4,32 @@
 namespace mox::test {
 namespace {
 
-const MOX_ClassId& blade = ZORVANT_BLADE_ID;
-const MOX_ClassId& module = ZORVANT_PORTMODULE_ID;
+constexpr char blade[] = "Blade";
+constexpr char module[] = "PortModule";
 
-TEST_F(Director, BladesOfEveryKind)
+TEST_F(Director, EachSlotShowsItsOwnBlade)
 {
     const auto present = list(blade);
     ASSERT_EQ(present.size(), 8u);
-    expectValues(*present[2],
-                 {{"ManufactureDate", " 2/ 7/2024"}, {"Manufacturer", "Zorvant"}, {"GigeMode", "10"}, {"AppMode", ""}});
+    EXPECT_VALUES(present[2], {"ManufactureDate", " 2/ 7/2024"}, {"Manufacturer", "Zorvant"}, {"GigeMode", "10"},
+                  {"AppMode", ""});
     asRest();
     const auto slots = list(blade);
     ASSERT_EQ(slots.size(), 12u);
     for (const auto& slot : slots)
-        EXPECT_EQ(errorsOf(*slot), "");
+        EXPECT_VALUES(slot);
     // Slot 1 shows the data of its blade, not that of the power supply or fan with the same number.
-    expectValues(*slots[0], {{"NumPorts", "32"},
-                             {"PowerUsage", "-121"},
-                             {"TimeAlive", "402"},
-                             {"FirmwareVersion", "v9.2.0"},
-                             {"IPAddress", "-"},
-                             {"AppMode", "-"},
-                             {"IsManufactureDate", "Day:  7  Month:  2  Year: 2024"}});
-    expectValues(*slots[2], {{"VendorEquipmentType", "application blade"},
-                             {"VeMode", "10VE"},
-                             {"GigEPortcount", "18"},
-                             {"FirmwareVersion", "v9.2.0"}});
-    expectValues(*slots[3], {{"SlotState", "faulty"}, {"NumPorts", "0"}});
-    expectValues(
-        *slots[6],
-        {{"IPAddress", "192.0.2.22"}, {"SubnetMask", "255.255.255.0"}, {"ModelName", "CP-2"}, {"NumPorts", "-"}});
-    expectValues(*slots[8], {{"SlotNumber", "65535"}, {"ID", "-"}, {"SerialNumber", "-"}, {"SlotState", "vacant"}});
+    EXPECT_VALUES(slots[0], {"NumPorts", "32"}, {"PowerUsage", "-121"}, {"TimeAlive", "402"},
+                  {"FirmwareVersion", "v9.2.0"}, {"IPAddress", "-"}, {"AppMode", "-"},
+                  {"IsManufactureDate", "Day:  7  Month:  2  Year: 2024"});
+    EXPECT_VALUES(slots[2], {"VendorEquipmentType", "application blade"}, {"VeMode", "10VE"}, {"GigEPortcount", "18"},
+                  {"FirmwareVersion", "v9.2.0"});
+    EXPECT_VALUES(slots[3], {"SlotState", "faulty"}, {"NumPorts", "0"});
+    EXPECT_VALUES(slots[6], {"IPAddress", "ip-address=192.0.2.22"}, {"SubnetMask", "255.255.255.0"},
+                  {"ModelName", "CP-2"}, {"NumPorts", "-"});
+    EXPECT_VALUES(slots[8], {"SlotNumber", "65535"}, {"ID", "-"}, {"SerialNumber", "-"}, {"SlotState", "vacant"});
     tarix::installCommand("/usr/bin/rsh", "echo 'SWBD, SWBD166, x'");
-    expectValues(*read(blade, {{"SlotNumber", "7"}}), {{"ModelName", "CP"}});
+    EXPECT_VALUES(read(blade, {{"SlotNumber", "7"}}), {"ModelName", "CP"});
 }
 
 TEST_F(Director, NoSlotIsSwitchedThatWasNotNamed)
@@ -46,8 +39,7 @@ TEST_F(Director, NoSlotIsSwitchedThatWasNotNamed)
             << slot;
     EXPECT_EQ(change(module, {{"DeviceID", "1"}, {"State", "2"}}), "State: invalid value for STATE property");
     for (const char* tag : {"257x", "262"}) // 262 is the handle of the blade in slot 6
-        EXPECT_EQ(change(ZORVANT_FRU_ID, {{"CreationClassName", "x"}, {"Tag", tag}, {"PoweredOn", "0"}}),
-                  "Tag: TAG is invalid");
+        EXPECT_EQ(change("FRU", {{"CreationClassName", "x"}, {"Tag", tag}, {"PoweredOn", "0"}}), "Tag: TAG is invalid");
     EXPECT_EQ(change(blade, {{"SlotNumber", "6"}, {"SlotOn", "0"}}), "SlotOn: emSlotOff failure");
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "0"}}), "Enable: Functionality not supported");
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "1"}}), "");
@@ -61,22 +53,24 @@ TEST_F(Director, NoSlotIsSwitchedThatWasNotNamed)
 
 TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
 {
-    const Given first = {{"DeviceID", "1"}};
+    const Values first = {{"DeviceID", "1"}};
     EXPECT_EQ(list(module).size(), 6u);
-    expectValues(*read(module, first), {{"NumPorts", "16"}, {"PortList", "16 texts"}, {"State", "6"}});
+    EXPECT_VALUES(read(module, first), {"NumPorts", "16"}, {"State", "6"});
+    const auto listedPorts = [&] { return std::ranges::count(read(module, first)["PortList"], '|') + 1; };
+    EXPECT_EQ(listedPorts(), 16);
     tarix::fail("fgetPortName", -1);
-    expectValues(*read(module, first), {{"PortList", "15 texts"}});
-    expectValues(*read(module, {{"DeviceID", "4"}}), {{"NumPorts", "-1"}, {"State", "1"}, {"Status", "1"}});
+    EXPECT_EQ(listedPorts(), 15);
+    EXPECT_VALUES(read(module, {{"DeviceID", "4"}}), {"NumPorts", "-1"}, {"State", "1"}, {"Status", "1"});
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", "0"}}), "");
-    expectValues(*read(module, first), {{"NumPorts", "0"}, {"State", "3"}});
+    EXPECT_VALUES(read(module, first), {"NumPorts", "0"}, {"State", "3"});
     EXPECT_EQ(change(module, {{"DeviceID", "1"}, {"State", "4"}}), "");
-    EXPECT_EQ(associated(*with(module, first), "port_in_portmodule").size(), 16u);
+    EXPECT_EQ(follow(module, first, "port_in_portmodule").size(), 16u);
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"SlotOn", "0"}}), "");
-    expectValues(*read(module, first), {{"NumPorts", "16"}, {"State", "1"}});
+    EXPECT_VALUES(read(module, first), {"NumPorts", "16"}, {"State", "1"});
     // A disabled blade reads 0 in both.
     const auto changeTo = [&](const char* powered, const char* on, const char* shown) {
         EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", powered}, {"SlotOn", on}}), "");
-        expectValues(*read(blade, {{"SlotNumber", "1"}}), {{"PoweredOn", shown}, {"SlotOn", shown}});
+        EXPECT_VALUES(read(blade, {{"SlotNumber", "1"}}), {"PoweredOn", shown}, {"SlotOn", shown});
     };
     changeTo("0", "1", "1");
     changeTo("1", "0", "0");
@@ -100,12 +94,12 @@ TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
     // Whatever the order, a blade that gets power stays disabled, and Enable only repeats what is so.
     for (int twice = 0; twice < 2; ++twice) {
         EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "0"}, {"SlotOn", "0"}, {"PoweredOn", "1"}}), "");
-        expectValues(*read(blade, {{"SlotNumber", "1"}}), {{"SlotOn", "0"}});
-        expectValues(*read(module, first), {{"NumPorts", "16"}});
+        EXPECT_VALUES(read(blade, {{"SlotNumber", "1"}}), {"SlotOn", "0"});
+        EXPECT_VALUES(read(module, first), {"NumPorts", "16"});
     }
     // A core blade keeps its power, but can be disabled.
     change(blade, {{"SlotNumber", "5"}, {"PoweredOn", "0"}, {"SlotOn", "0"}});
-    expectValues(*read(blade, {{"SlotNumber", "5"}}), {{"SlotOn", "0"}});
+    EXPECT_VALUES(read(blade, {{"SlotNumber", "5"}}), {"SlotOn", "0"});
 }
 
 TEST_F(Director, DevicesLeaveTheNameServerWithTheirSlot)
@@ -133,13 +127,14 @@ TEST_F(Director, DevicesLeaveTheNameServerWithTheirSlot)
     EXPECT_EQ(tarix::model().records.ports[0].state, PortRecord::OFFLINE);
 }
 
-TEST_F(Director, BladeAddresses)
+TEST_F(Director, BladesTakeValidAddressesWhereTheyHaveAnInterface)
 {
     asRest();
-    EXPECT_EQ(change(blade, {{"SlotNumber", "7"}, {"StaticIPAddress", "192.0.2.77"}, {"EthIP0", "10.1.2.3"}}),
-              "EthIP0: Could not locate ethernet interface eth0");
-    expectValues(*read(blade, {{"SlotNumber", "7"}}), {{"IPAddress", "192.0.2.77"}});
-    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"StaticIPAddress", "192.0.2.78"}}), ""); // ignored
+    EXPECT_EQ(
+        change(blade, {{"SlotNumber", "7"}, {"StaticIPAddress", "ip-address=192.0.2.77"}, {"EthIP0", "10.1.2.3"}}),
+        "EthIP0: Could not locate ethernet interface eth0");
+    EXPECT_VALUES(read(blade, {{"SlotNumber", "7"}}), {"IPAddress", "ip-address=192.0.2.77"});
+    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"StaticIPAddress", "ip-address=192.0.2.78"}}), ""); // ignored
     EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"EthIP1", "10.1.2.300"}}),
               "EthIP1: ipAdmAddrValid verification failed for eth1");
 
@@ -151,18 +146,18 @@ TEST_F(Director, BladeAddresses)
                              {"AppMode", "fcip"}}),
               "Incorrect App Mode \"fcip\" Provided.");
     asPlain();
-    expectValues(*read(blade, {{"SlotNumber", "3"}}),
-                 {{"EthIP0", "10.1.2.3"}, {"Mask0", "255.255.0.0"}, {"GwIP", "10.1.0.1"}});
+    EXPECT_VALUES(read(blade, {{"SlotNumber", "3"}}), {"EthIP0", "10.1.2.3"}, {"Mask0", "255.255.0.0"},
+                  {"GwIP", "10.1.0.1"});
 }
 
-TEST_F(Director, ExtensionModes)
+TEST_F(Director, OnlyANewExtensionModeRestartsTheBlade)
 {
     const auto powerCycles = [] {
         return std::ranges::count(tarix::journal(tarix::Event::Logged), "em_obj_power_control 3 off");
     };
     EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"GeMode", "optical"}, {"GigeMode", "12"}}),
               "GigeMode: Invalid value for VE mode");
-    expectValues(*read(blade, {{"SlotNumber", "3"}}), {{"GeMode", "copper"}});
+    EXPECT_VALUES(read(blade, {{"SlotNumber", "3"}}), {"GeMode", "copper"});
     asRest();
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"VeMode", "20VE"}}),
               "VeMode: Extension modes are not supported for this platform");
@@ -171,113 +166,99 @@ TEST_F(Director, ExtensionModes)
     EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"VeMode", "20VE"}}), "");
     EXPECT_EQ(powerCycles(), 1);
     tarix::fail("em_obj_power_control", -5);
-    EXPECT_NE(change(blade, {{"SlotNumber", "3"}, {"AppMode", "hybrid"}}).find("power off/on for slot 3 failed"),
-              std::string::npos);
-    expectValues(*read(blade, {{"SlotNumber", "3"}}),
-                 {{"GeMode", "optical"}, {"VeMode", "20VE"}, {"AppMode", "hybrid"}, {"SlotState", "enabled"}});
+    EXPECT_HOLDS(change(blade, {{"SlotNumber", "3"}, {"AppMode", "hybrid"}}), "power off/on for slot 3 failed");
+    EXPECT_VALUES(read(blade, {{"SlotNumber", "3"}}), {"GeMode", "optical"}, {"VeMode", "20VE"}, {"AppMode", "hybrid"},
+                  {"SlotState", "enabled"});
     tarix::fail("esm_bladecfg_get_mode", -1);
-    expectValues(*read(blade, {{"SlotNumber", "3"}}), {{"VeMode", "unavailable"}});
+    EXPECT_VALUES(read(blade, {{"SlotNumber", "3"}}), {"VeMode", "unavailable"});
 }
 
-std::string swapRequest(std::initializer_list<int> slots)
+TEST_F(Director, OnlyTwoPortBladesAreSwapped)
 {
-    std::string request = format(R"(<Request opcode="Extrinsic" opname="SwapBlade" objectCount="%zu">)", slots.size());
-    for (const int slot : slots)
-        request += format(
-            R"(<Class name="Zorvant_Blade" majorVersion="1" minorVersion="3" propertyCount="1"><Property name="SlotNumber" )"
-            R"(type="uint16" encoding="No Encoding"><Value>%d</Value></Property></Class>)",
-            slot);
-    return request + "</Request>";
-}
-
-TEST_F(Director, SwappingBlades)
-{
-    EXPECT_HOLDS(send(swapRequest({1, 2})), "Success");
+    const auto swap = [&](const char* one, const char* other) {
+        return call("SwapBlade", {{{"SlotNumber", one}}, {{"SlotNumber", other}}});
+    };
+    EXPECT_EQ(swap("1", "2"), "");
+    EXPECT_EQ(columns(answers, "msg"), Texts{"Success"});
     EXPECT_EQ(tarix::model().records.ports[0].area, 48u);
-    const auto refused = send(swapRequest({9, 10}));
-    EXPECT_HOLDS(refused, "Slot 9 has no port blade");
-    EXPECT_HOLDS(refused, "Slot 10 has no port blade");
-    EXPECT_HOLDS(send(swapRequest({1})), "Invalid no. of objects");
+    EXPECT_EQ(swap("9", "10"), "");
+    EXPECT_EQ(columns(answers, "msg"), (Texts{"Slot 9 has no port blade", "Slot 10 has no port blade"}));
+    EXPECT_EQ(call("SwapBlade", {{{"SlotNumber", "1"}}}), "0xff1002 Invalid no. of objects");
     tarix::fail("fswitchPerformBladeSwap", 77);
-    EXPECT_HOLDS(send(swapRequest({1, 2})), ">77<");
+    EXPECT_EQ(swap("1", "2"), "");
+    EXPECT_VALUES(answers.at(0), {"reasonCode", "77"});
 }
 
 TEST_F(FixedPort, IsOneBladeInSlotZero)
 {
-    expectValues(*list(module).at(0), {{"DeviceID", "0"}, {"NumPorts", "64"}});
-    EXPECT_HOLDS(send(swapRequest({1, 2})), "Operation is not support on this platform");
+    EXPECT_VALUES(list(module).at(0), {"DeviceID", "0"}, {"NumPorts", "64"});
+    call("SwapBlade", {{{"SlotNumber", "1"}}, {{"SlotNumber", "2"}}});
+    EXPECT_EQ(columns(answers, "msg"), Texts{"Operation is not support on this platform"});
     asRest();
-    expectValues(*list(blade).at(0), {{"SlotNumber", "0"}, {"ModelName", "-"}, {"NumPorts", "64"}});
-    EXPECT_EQ(errorsOf(*read(blade, {{"SlotNumber", "1"}})), "SlotNumber: Invalid  Slot");
+    EXPECT_VALUES(list(blade).at(0), {"SlotNumber", "0"}, {"ModelName", "-"}, {"NumPorts", "64"});
+    EXPECT_EQ(read(blade, {{"SlotNumber", "1"}})["error"], "SlotNumber: Invalid  Slot");
 }
 
-TEST_F(Director, SuppliesFansAndCards)
+TEST_F(Director, EachSupplyFanAndCardShowsItsOwnState)
 {
     asRest();
     inventory().details.at({EM_CLASS_POWER_SUPPLY, 2}).supply.state = EmSupplyStatus::PREDICTS_FAILURE;
     inventory().details.at({EM_CLASS_POWER_SUPPLY, 3}).volts = 1.11f;
-    const auto supplies = list(ZORVANT_POWERSUPPLY_ID);
+    const auto supplies = list("Powersupply");
     ASSERT_EQ(supplies.size(), 4u);
-    expectValues(*supplies[0], {{"Operationalstate", "ok"},
-                                {"Powersource", "AC"},
-                                {"PowerUsage", "410"},
-                                {"temperature", "31.5"},
-                                {"Psdirection", "non-portside intake"},
-                                {"TimeAlive", "402"}});
-    expectValues(*supplies[1],
-                 {{"Operationalstate", "predicting failure"}, {"TimeAlive", "-"}, {"Psdirection", "not applicable"}});
-    expectValues(*supplies[2], {{"Powervoltageinput", "-1"}});
-    EXPECT_EQ(errorsOf(*read(ZORVANT_POWERSUPPLY_ID, {{"Unitnumber", "5"}})),
-              "Unitnumber: invalid powersupply unit number");
+    EXPECT_VALUES(supplies[0], {"Operationalstate", "ok"}, {"Powersource", "AC"}, {"PowerUsage", "410"},
+                  {"temperature", "31.5"}, {"Psdirection", "non-portside intake"}, {"TimeAlive", "402"});
+    EXPECT_VALUES(supplies[1], {"Operationalstate", "predicting failure"}, {"TimeAlive", "-"},
+                  {"Psdirection", "not applicable"});
+    EXPECT_VALUES(supplies[2], {"Powervoltageinput", "-1"});
+    EXPECT_EQ(read("Powersupply", {{"Unitnumber", "5"}})["error"], "Unitnumber: invalid powersupply unit number");
     tarix::model().chassis.model = 133;
-    expectValues(*read(ZORVANT_POWERSUPPLY_ID, {{"Unitnumber", "1"}}), {{"Psdirection", "portside exhaust"}});
+    EXPECT_VALUES(read("Powersupply", {{"Unitnumber", "1"}}), {"Psdirection", "portside exhaust"});
 
-    expectValues(*list(ZORVANT_WWNCARD_ID).at(1), {{"Generationnumber", "7"}, {"TimeAliveInHours", "9650"}});
-    expectValues(*list(ZORVANT_FAN_ID).at(0), {{"FanSpeed", "5420"}, {"Operationalstate", "ok"}});
+    EXPECT_VALUES(list("WWNCARD").at(1), {"Generationnumber", "7"}, {"TimeAliveInHours", "9650"});
+    EXPECT_VALUES(list("Fan").at(0), {"FanSpeed", "5420"}, {"Operationalstate", "ok"});
     asPlain();
-    const Given fan = {{"CreationClassName", "Zorvant_FRU"}, {"Tag", "769"}};
-    EXPECT_EQ(change(ZORVANT_FRU_ID, {fan[0], fan[1], {"PoweredOn", "0"}}), "");
-    expectValues(*read(ZORVANT_FRU_ID, fan),
-                 {{"PoweredOn", "0"}, {"ManufactureDate", "2/7/2024"}, {"VendorEquipmentType", "FAN"}});
-    expectValues(*list(ZORVANT_FAN_ID).at(0), {{"FanSpeed", "-"}});
-    EXPECT_EQ(list(ZORVANT_FRU_ID).size(), 9u);
+    const Values fan = {{"CreationClassName", "Zorvant_FRU"}, {"Tag", "769"}};
+    EXPECT_EQ(change("FRU", {fan[0], fan[1], {"PoweredOn", "0"}}), "");
+    EXPECT_VALUES(read("FRU", fan), {"PoweredOn", "0"}, {"ManufactureDate", "2/7/2024"},
+                  {"VendorEquipmentType", "FAN"});
+    EXPECT_VALUES(list("Fan").at(0), {"FanSpeed", "-"});
+    EXPECT_EQ(list("FRU").size(), 9u);
     tarix::fail("em_GetChassisFanCount", -3);
-    EXPECT_EQ(errorsOf(*list(ZORVANT_FAN_ID).at(0)), "cannot get total fan count");
+    EXPECT_EQ(columns(list("Fan"), "")[0], "cannot get total fan count");
 }
 
-TEST_F(Director, History)
+TEST_F(Director, TheHistoryNamesEachUnit)
 {
     strcpy(inventory().history.at(11).serialNumber, "none");
-    const auto entries = list(ZORVANT_HISTORY_ID);
+    const auto entries = list("History");
     ASSERT_EQ(entries.size(), 17u);
-    expectValues(*entries[2], {{"FruType", "application blade"}, {"Unitnumber", "3"}, {"FruState", "inserted"}});
-    expectValues(*entries[11], {{"FruType", "power supply"}, {"SerialNumber", "-"}});
+    EXPECT_VALUES(entries[2], {"FruType", "application blade"}, {"Unitnumber", "3"}, {"FruState", "inserted"});
+    EXPECT_VALUES(entries[11], {"FruType", "power supply"}, {"SerialNumber", "-"});
     tarix::fail("em_GetHistoryInfo", -2);
-    EXPECT_EQ(errorsOf(*list(ZORVANT_HISTORY_ID).at(0)), "unable to get history information");
+    EXPECT_EQ(columns(list("History"), "")[0], "unable to get history information");
 }
 
-TEST_F(Director, Sensors)
+TEST_F(Director, EachSensorShowsItsOwnValue)
 {
-    const auto byId = [&](const char* id) {
-        return read(ZORVANT_SENSOR_ID, {{"CreationClassName", "x"}, {"DeviceID", id}});
-    };
-    EXPECT_EQ(list(ZORVANT_SENSOR_ID).size(), 8u * 3 + 3);
-    expectValues(*byId("10203"), {{"Description", "SLOT #2: VOLT #1"}, {"Value", "12"}});
-    expectValues(*byId("30201"), {{"Description", "FAN FRU #2: FAN #1"}});
+    const auto byId = [&](const char* id) { return read("Sensor", {{"CreationClassName", "x"}, {"DeviceID", id}}); };
+    EXPECT_EQ(list("Sensor").size(), 8u * 3 + 3);
+    EXPECT_VALUES(byId("10203"), {"Description", "SLOT #2: VOLT #1"}, {"Value", "12"});
+    EXPECT_VALUES(byId("30201"), {"Description", "FAN FRU #2: FAN #1"});
     for (const char* id : {"10200", "10204", "99901"})
-        EXPECT_EQ(errorsOf(*byId(id)), "object: EM Inventory API error");
+        EXPECT_EQ(byId(id)["error"], "object: EM Inventory API error");
 
     asRest();
     auto& sensors = inventory().details.at({EM_CLASS_BLADE, 1}).sensors;
     sensors[0].value = -10;
     sensors[1].number = 181;
     sensors[1].value = static_cast<int32_t>(EmTemperature::noValue);
-    const auto temperatures = list(ZORVANT_SENSOR_ID);
+    const auto temperatures = list("Sensor");
     ASSERT_EQ(temperatures.size(), 16u);
-    expectValues(*temperatures[0], {{"Temperature", "-"}, {"TemperatureInFahrenheit", "14"}});
-    expectValues(*temperatures[1], {{"SensorIndex", "4"}, {"Temperature", "0"}, {"TemperatureInFahrenheit", "0"}});
-    expectValues(*temperatures[2], {{"SlotNumber", "2"}, {"Temperature", "36"}, {"TemperatureInFahrenheit", "96"}});
-    EXPECT_EQ(errorsOf(*read(ZORVANT_SENSOR_ID, {{"SensorId", "17"}})), "SensorId: invalid sensor id");
+    EXPECT_VALUES(temperatures[0], {"Temperature", "-"}, {"TemperatureInFahrenheit", "14"});
+    EXPECT_VALUES(temperatures[1], {"SensorIndex", "4"}, {"Temperature", "0"}, {"TemperatureInFahrenheit", "0"});
+    EXPECT_VALUES(temperatures[2], {"SlotNumber", "2"}, {"Temperature", "36"}, {"TemperatureInFahrenheit", "96"});
+    EXPECT_EQ(read("Sensor", {{"SensorId", "17"}})["error"], "SensorId: invalid sensor id");
 }
 
 } // namespace

@@ -21,13 +21,22 @@ std::string wholeRecord()
 
 class SnmpTest : public MgmtTest {
 protected:
-    void expectRefused(const std::string& name, std::initializer_list<Refusal> cases, bool creating = false)
+    // Expects each request to be refused with this in its errors, and not to change a byte of the agent's record.
+    void expectRefused(const std::string& name, std::initializer_list<Refused> cases, int32_t opcode = MOX_OP_SET)
     {
         const auto before = wholeRecord();
-        for (const auto& [fields, text] : cases) {
-            EXPECT_SHOWS(creating ? create(name, fields) : change(name, fields), text);
+        for (const auto& [values, text] : cases) {
+            EXPECT_HOLDS(run(opcode, name, values), text);
             EXPECT_TRUE(wholeRecord() == before) << text;
         }
+    }
+
+    // Runs an operation that only other programs call, since the class does not offer it to clients.
+    std::string perform(MOX_ChangeSlot* operation, const std::string& name, const Values& values)
+    {
+        const auto object = make(name, values);
+        EXPECT_RESULT(operation(&session, object.get(), wwn), MOX_SUCCESS, "");
+        return errorsOf(*object);
     }
 };
 
@@ -39,15 +48,13 @@ TEST_F(SnmpTest, AChangeTouchesOnlyItsOwnBytes)
     EXPECT_EQ(change("SNMP", {{"AuditInterval", "1440"}, {"GetSecLevel", "1"}, {"SetSecLevelString", "NO-ACCESS"}}),
               "");
     EXPECT_TRUE(wholeRecord() == expected);
-    EXPECT_EQ(read("SNMP")["GetSecLevelString"], "authentication-only");
-    EXPECT_EQ(read("SNMP")["SetSecLevel"], "3");
+    EXPECT_VALUES(read("SNMP"), {"GetSecLevelString", "authentication-only"}, {"SetSecLevel", "3"});
     tarix::fail("snmpNotifyTypeGet", -1);
-    EXPECT_SHOWS(json("SNMP", "EnumerateInstances"), "\"security-set-level\": 3");
-    session.flags = MOX_SESSION_REST;
+    EXPECT_HOLDS(json("SNMP", "EnumerateInstances"), "'security-set-level':3");
 
     session.flags = 0;
     EXPECT_EQ(change("SNMP", {{"AuditInterval", "5"}, {"SysLocation", "Hall <2>"}}), "");
-    EXPECT_EQ(column("SNMP", "SysLocation"), "Hall <2>");
+    EXPECT_EQ(columns(list("SNMP"), "SysLocation"), Texts{"Hall <2>"});
     EXPECT_EQ(agent().record.get(agtcfg::auditInterval), 1440);
 }
 
@@ -69,14 +76,16 @@ TEST_F(SnmpTest, RefusedSettingsChangeNothing)
     EXPECT_EQ(agent().getLevel + agent().informs, 0);
 }
 
-TEST_F(SnmpTest, FieldsBesideAResetAreKept)
+TEST_F(SnmpTest, SettingsBesideAResetAreKept)
 {
     EXPECT_EQ(change("SNMP", {{"SysContact", "Before"},
-                              {"Defaultlist", "default-control=snmpv1,default-control=system"},
+                              {"Defaultlist", "default-control=snmpv1|default-control=system"},
                               {"SysDescr", "After"}}),
               "");
-    EXPECT_EQ(read("SNMP")["SysContact"] + read("SNMP")["SysDescr"], "BeforeAfter");
-    EXPECT_EQ(column("SNMPV1Account", "error"), "Zero objects found");
+    EXPECT_VALUES(read("SNMP"), {"SysContact", "Before"}, {"SysDescr", "After"});
+    MOX_InstanceList none = nullptr;
+    MOX_EnumerateInstances(&session, &ZORVANT_SNMPV1ACCOUNT_ID, wwn, &none);
+    EXPECT_STREQ(owned(none).at(0)->operationError->platform.desc, "Zero objects found");
 }
 
 TEST_F(SnmpTest, SwitchingEncryptionOffForgetsThePasswords)
@@ -84,7 +93,7 @@ TEST_F(SnmpTest, SwitchingEncryptionOffForgetsThePasswords)
     EXPECT_EQ(change("SNMP", {{"PasswordEncryption", "1"}}), "");
     EXPECT_EQ(agent().encryptsPasswords, 1);
     EXPECT_EQ(change("SNMP", {{"PasswordEncryption", "0"}}), "");
-    EXPECT_EQ(wholeRecord().find("-Pass1"), std::string::npos);
+    EXPECT_LACKS(wholeRecord(), "-Pass1");
 }
 
 TEST_F(SnmpTest, AskingForReadOnlyNeverGrantsWriting)
@@ -96,14 +105,13 @@ TEST_F(SnmpTest, AskingForReadOnlyNeverGrantsWriting)
     EXPECT_EQ(change("SNMPV3Account", {{"Index", "0"}, {"IsReadOnly", "1"}, {"userGroup", "read-write"}}), "");
     EXPECT_EQ(change("SNMPACL", {{"Index", "0"}, {"IsReadOnly", "true"}}), "");
     EXPECT_EQ(change("SNMPACL", {{"Index", "4"}, {"HostIP", "192.0.2.9"}}), "");
-    EXPECT_EQ(column("SNMPV1Account", "IsReadOnly"), "1,1,1");
+    EXPECT_EQ(columns(list("SNMPV1Account"), "IsReadOnly"), (Texts{"1", "1", "1"}));
 
     session.flags = MOX_SESSION_REST;
-    EXPECT_EQ(column("SNMPV1Account", "Index"), "1,2,4");
-    EXPECT_EQ(column("SNMPV1Account", "UserGroup"), "read-only,read-only,read-only");
-    EXPECT_EQ(column("SNMPV3Account", "userGroup"), "read-only,read-only,read-only");
-    EXPECT_EQ(column("SNMPACL", "HostIP"), "0.0.0.0,0.0.0.0,0.0.0.0,192.0.2.50,192.0.2.9,0.0.0.0");
-    EXPECT_EQ(column("SNMPACL", "IsReadOnly"), "rw,rw,rw,ro,ro,rw");
+    EXPECT_EQ(columns(list("SNMPV1Account"), "Index UserGroup"), (Texts{"1 read-only", "2 read-only", "4 read-only"}));
+    EXPECT_EQ(columns(list("SNMPV3Account"), "userGroup"), (Texts{"read-only", "read-only", "read-only"}));
+    EXPECT_EQ(columns(list("SNMPACL"), "HostIP IsReadOnly"),
+              (Texts{"0.0.0.0 rw", "0.0.0.0 rw", "0.0.0.0 rw", "192.0.2.50 ro", "192.0.2.9 ro", "0.0.0.0 rw"}));
 }
 
 TEST_F(SnmpTest, AHostKeepsItsAccessUnlessItMoves)
@@ -117,30 +125,30 @@ TEST_F(SnmpTest, AHostKeepsItsAccessUnlessItMoves)
     EXPECT_EQ(change("SNMPACL", {{"Index", "4"}, {"IsReadOnly", "0"}}), "");
     EXPECT_EQ(change("SNMPACL", {{"Index", "0"}, {"IsReadOnly", "1"}}), "");
     session.flags = MOX_SESSION_REST;
-    EXPECT_EQ(column("SNMPACL", "IsReadOnly").substr(9, 2), "ro");
+    EXPECT_VALUES(read("SNMPACL", {{"Index", "4"}}), {"IsReadOnly", "ro"});
 }
 
 TEST_F(SnmpTest, HostsAndCommunitiesAreChecked)
 {
-    expectRefused("SNMPACL", {{{{"Index", "6"}}, "invalid index"},
+    expectRefused("SNMPACL", {{{{"Index", "6"}, {"HostIP", "192.0.2.9"}}, "invalid index"},
                               {{{"Index", "1"}, {"HostIP", "192.0.2.300"}}, "Invalid IP address entered"},
                               {{{"Index", "1"}, {"IsReadOnly", "read-write"}}, "Invalid access level"},
                               {{{"Index", "1"}, {"IsReadOnly", "ro"}}, "Access cannot be modified"}});
     expectRefused("SNMPV1Account",
-                  {{{{"Index", "0"}}, "invalid index"},
+                  {{{{"Index", "0"}, {"UserGroup", "ro"}}, "invalid index"},
                    {{{"Index", "2"}, {"Community", "abc"}}, "USERGROUP"},
                    {{{"Index", "2"}, {"UserGroup", "rw"}, {"Community", "monitoring"}}, "two different groups"},
                    {{{"Index", "2"}, {"UserGroup", "ro"}, {"Community", std::string(21, 'c')}}, "between 2 and 20"},
                    {{{"Index", "1"}, {"UserGroup", "ro"}, {"Community", "abc"}}, "already exists"}},
-                  true);
+                  MOX_OP_CREATE);
 
-    EXPECT_SHOWS(remove("SNMPV1Account", {{"Index", "4"}}), "Trap Recipient is configured");
+    EXPECT_HOLDS(remove("SNMPV1Account", {{"Index", "4"}}), "Trap Recipient is configured");
     EXPECT_EQ(change("SNMPV1Trap", {{"Index", "4"}, {"HostIP", "0.0.0.0"}}), "");
     EXPECT_EQ(remove("SNMPV1Account", {{"Index", "4"}}), "");
-    EXPECT_EQ(column("SNMPV1Account", "Community"), "operations");
+    EXPECT_EQ(columns(list("SNMPV1Account"), "Community"), Texts{"operations"});
 }
 
-TEST_F(SnmpTest, AWholeObjectIsSentBackWithOneChange)
+TEST_F(SnmpTest, AnEditedSettingOfAWholeObjectReadsBackInBothForms)
 {
     session.flags = 0;
     agent().record.set(agtcfg::trapFilter, "0,3;3,1;");
@@ -164,14 +172,9 @@ TEST_F(SnmpTest, AWholeObjectIsSentBackWithOneChange)
         {"SNMPV1Trap", "3", "Port", "163", "trapFilter", "1"},
     };
     for (const auto& [name, index, changed, value, alsoShownBy, shown] : cases) {
-        const Fields keys = index ? Fields{{"Index", index}} : Fields();
-        Fields fields;
-        for (const auto& [field, text] : read(name, keys))
-            if (field != "error")
-                fields.emplace_back(field, field == changed ? value : text);
-        EXPECT_EQ(change(name, fields), "") << changed;
-        EXPECT_EQ(read(name, keys)[changed], value);
-        EXPECT_EQ(read(name, keys)[alsoShownBy], shown) << changed;
+        const Values keys = index ? Values{{"Index", index}} : Values();
+        EXPECT_EQ(edit(name, keys, {{changed, value}}), "") << changed;
+        EXPECT_VALUES(read(name, keys), {changed, value}, {alsoShownBy, shown});
     }
     EXPECT_EQ(agent().record.get(agtcfg::trapFilter), "0,3;3,1;");
 
@@ -179,14 +182,14 @@ TEST_F(SnmpTest, AWholeObjectIsSentBackWithOneChange)
     expectRefused("SNMPV3Trap", {{{{"Index", "0"}, {"SeverityLevel", "6"}}, "Invalid severity level"}});
 }
 
-TEST_F(SnmpTest, TrapRecipients)
+TEST_F(SnmpTest, ATrapRecipientNeedsAHostAndAUser)
 {
     expectRefused("SNMPV1Trap", {{{{"Index", "2"}, {"HostIP", "192.0.2.9"}}, "Community doesn't exist"},
                                  {{{"Index", "1"}, {"Port", "163"}}, "cannot be modified for default"},
                                  {{{"Index", "4"}, {"SeverityName", "warn"}}, "Invalid severity level"},
                                  {{{"Index", "4"}, {"HostIP", "a b c"}}, "Invalid DNS name"}});
     expectRefused("SNMPV3Trap",
-                  {{{{"Index", "8"}}, "invalid index"},
+                  {{{{"Index", "8"}, {"Port", "163"}}, "invalid index"},
                    {{{"Index", "1"}, {"UsmIndex", "0"}}, "Invalid usm index"},
                    {{{"Index", "1"}, {"UsmIndex", "2"}}, "User doesn't exist"},
                    {{{"Index", "2"}, {"UsmIndex", "1"}}, "Usm index cannot be modified"},
@@ -200,33 +203,33 @@ TEST_F(SnmpTest, TrapRecipients)
               "");
     EXPECT_EQ(agent().record.get(agtcfg::trapFilter), "6,3;");
     EXPECT_EQ(change("SNMPV3Trap", {{"Index", "1"}, {"HostIP", "0.0.0.0"}}), "");
-    EXPECT_EQ(column("SNMPV3Trap", "TrapSeverityLevel"), "none,none,none,none,none,none,warning");
-    EXPECT_EQ(read("SNMP")["SnmpV1Enabled"], "1");
+    EXPECT_EQ(columns(list("SNMPV3Trap"), "TrapSeverityLevel"),
+              (Texts{"none", "none", "none", "none", "none", "none", "warning"}));
+    EXPECT_VALUES(read("SNMP"), {"SnmpV1Enabled", "1"});
 
     session.flags = 0;
     expectRefused("SNMPV3Trap", {{{{"Index", "1"}, {"HostIP", "-oOption"}}, "Invalid IP address"},
                                  {{{"Index", "1"}, {"HostIP", "host\nname"}}, "Invalid DNS name"}});
     expectRefused("SNMPACL", {{{{"Index", "1"}, {"HostIP", "-oOption"}}, "Invalid IP address"}});
-    EXPECT_EQ(run(mox_CreateSNMPV3TrapInstance, "SNMPV3Trap", {{"HostIP", "192.0.2.9"}, {"UsmIndex", "4"}}), "");
-    EXPECT_EQ(run(mox_DeleteSNMPV3TrapInstance, "SNMPV3Trap", {{"Index", "6"}}), "");
-    EXPECT_EQ(column("SNMPV3Trap", "Index") + column("SNMPV3Trap", "UsmIndex"), "04");
+    EXPECT_EQ(perform(mox_CreateSNMPV3TrapInstance, "SNMPV3Trap", {{"HostIP", "192.0.2.9"}, {"UsmIndex", "4"}}), "");
+    EXPECT_EQ(perform(mox_DeleteSNMPV3TrapInstance, "SNMPV3Trap", {{"Index", "6"}}), "");
+    EXPECT_EQ(columns(list("SNMPV3Trap"), "Index UsmIndex"), Texts{"0 4"});
 }
 
 TEST_F(SnmpTest, ARecipientWithoutAHostIsSentBackAsItReads)
 {
-    const Fields target{{"TrapSeverityLevel", "error"}, {"Port", "163"}, {"HostIP", "0.0.0.0"}, {"Index", "1"}};
-    const Fields inOrder(target.rbegin(), target.rend());
+    const Values target{{"TrapSeverityLevel", "error"}, {"Port", "163"}, {"HostIP", "0.0.0.0"}, {"Index", "1"}};
+    const Values inOrder(target.rbegin(), target.rend());
     for (const auto& fields : {target, target, inOrder, inOrder}) {
         EXPECT_EQ(change("SNMPV3Trap", fields), "");
-        const auto now = read("SNMPV3Trap", {{"Index", "1"}});
-        EXPECT_EQ(now.at("TrapSeverityLevel") + now.at("Port"), "error163");
+        EXPECT_VALUES(read("SNMPV3Trap", {{"Index", "1"}}), {"TrapSeverityLevel", "error"}, {"Port", "163"});
     }
-    EXPECT_SHOWS(change("SNMPV3Trap", {{"Index", "1"}, {"Port", "164"}}), "cannot be modified for default");
+    EXPECT_HOLDS(change("SNMPV3Trap", {{"Index", "1"}, {"Port", "164"}}), "cannot be modified for default");
 
     EXPECT_EQ(change("SNMPV1Trap", {{"Index", "4"}, {"HostIP", "0.0.0.0"}, {"Port", "163"}}), "");
-    const Fields recipient{{"Index", "4"}, {"HostIP", "0.0.0.0"}, {"SeverityName", "warning"}, {"Port", "163"}};
+    const Values recipient{{"Index", "4"}, {"HostIP", "0.0.0.0"}, {"SeverityName", "warning"}, {"Port", "163"}};
     EXPECT_EQ(change("SNMPV1Trap", recipient), "");
-    EXPECT_SHOWS(change("SNMPV1Trap", {{"Index", "4"}, {"SeverityName", "error"}}), "cannot be modified for default");
+    EXPECT_HOLDS(change("SNMPV1Trap", {{"Index", "4"}, {"SeverityName", "error"}}), "cannot be modified for default");
 }
 
 TEST_F(SnmpTest, UsersNeedPasswordsForTheirProtocols)
@@ -239,39 +242,35 @@ TEST_F(SnmpTest, UsersNeedPasswordsForTheirProtocols)
                    {{{"Index", "4"}, {"PrivacyProtocol", "aes128"}}, "cannot be set with no-auth"},
                    {{{"Index", "4"}, {"Name", "snmpadmin1"}}, "User already exist"},
                    {{{"Index", "4"}, {"managerEngineId", "80:00:00:00:01"}}, "Inform is not enabled"},
-                   {{{"Index", "8"}}, "invalid index"}});
-    Fields user{{"Index", "2"},
+                   {{{"Index", "8"}, {"Name", "ada"}}, "invalid index"}});
+    Values user{{"Index", "2"},
                 {"userGroup", "ro"},
                 {"Name", "ada"},
                 {"AuthenticateProtocol", "md5"},
                 {"PrivacyProtocol", "des"},
                 {"AuthSecret", password}};
-    expectRefused("SNMPV3Account", {{user, "Invalid password length"}}, true);
+    expectRefused("SNMPV3Account", {{user, "Invalid password length"}}, MOX_OP_CREATE);
     user.insert(user.end(), {{"PrivSecret", password}, {"managerEngineId", "80:00:00:00:01"}});
     EXPECT_EQ(change("SNMP", {{"InformsEnabled", "1"}}), "");
     tarix::fail("secFipsModeGet", 1);
-    expectRefused("SNMPV3Account", {{user, "MD5 configuration is not allowed"}}, true);
+    expectRefused("SNMPV3Account", {{user, "MD5 configuration is not allowed"}}, MOX_OP_CREATE);
 
     EXPECT_EQ(create("SNMPV3Account", user), "");
     EXPECT_EQ(change("SNMPV3Account", {{"Index", "2"}, {"Name", "ada"}, {"AuthSecret", ""}, {"PrivSecret", ""}}), "");
     EXPECT_EQ(agent().record.get(agtcfg::user(1).privPassword), "Eight-Pass1");
-    EXPECT_EQ(column("SNMPV3Account", "AuthSecret"), ",,");
-    EXPECT_EQ(read("SNMPV3Account", {{"Index", "2"}})["managerEngineId"], "80:00:00:00:01");
-    EXPECT_SHOWS(remove("SNMPV3Account", {{"Index", "1"}}), "Trap Recipient is configured");
+    EXPECT_EQ(columns(list("SNMPV3Account"), "AuthSecret"), (Texts{"", "", ""}));
+    EXPECT_VALUES(read("SNMPV3Account", {{"Index", "2"}}), {"managerEngineId", "80:00:00:00:01"});
+    EXPECT_HOLDS(remove("SNMPV3Account", {{"Index", "1"}}), "Trap Recipient is configured");
     EXPECT_EQ(remove("SNMPV3Account", {{"Index", "2"}}), "");
     EXPECT_EQ(agent().engineIds[1].id[0], 0);
-    EXPECT_EQ(wholeRecord().find("Eight-Pass1"), std::string::npos);
+    EXPECT_LACKS(wholeRecord(), "Eight-Pass1");
 }
 
-TEST_F(SnmpTest, WritingBackAUserKeepsHisPasswords)
+TEST_F(SnmpTest, WritingBackAUserKeepsTheirPasswords)
 {
     session.flags = 0;
-    Fields shown;
-    for (const auto& [name, value] : read("SNMPV3Account", {{"Index", "0"}}))
-        if (name != "error")
-            shown.emplace_back(name, value);
     const auto before = wholeRecord();
-    EXPECT_EQ(change("SNMPV3Account", shown), "");
+    EXPECT_EQ(edit("SNMPV3Account", {{"Index", "0"}}, {}), "");
     EXPECT_TRUE(wholeRecord() == before);
     EXPECT_EQ(change("SNMPV3Account", {{"Index", "0"}, {"Name", "other"}, {"AuthSecret", ""}, {"managerEngineId", ""}}),
               "");
@@ -282,19 +281,18 @@ TEST_F(SnmpTest, WritingBackAUserKeepsHisPasswords)
     EXPECT_EQ(
         change("SNMPV3Account", {{"Index", "1"}, {"PrivacyProtocol", "aes128"}, {"AuthenticateProtocol", "noauth"}}),
         "");
-    EXPECT_EQ(read("SNMPV3Account", {{"Index", "1"}})["PrivacyProtocol"], "nopriv");
+    EXPECT_VALUES(read("SNMPV3Account", {{"Index", "1"}}), {"PrivacyProtocol", "nopriv"});
     EXPECT_EQ(agent().record.get(agtcfg::user(0).privPassword), "");
 }
 
 TEST_F(SnmpTest, ARefusedRequestLeavesTheLiveTrapTable)
 {
     const std::string trap = "SNMPTRAPcapability";
-    const auto table = [&] { return column(trap, "TrapStatus") + column(trap, "Severity"); };
-    const auto before = table();
-    EXPECT_SHOWS(change(trap, {{"TrapName", "swEventTrap"}, {"TrapStatus", "0"}, {"Severity", "error"}}),
+    const auto before = list(trap);
+    EXPECT_HOLDS(change(trap, {{"TrapName", "swEventTrap"}, {"TrapStatus", "0"}, {"Severity", "error"}}),
                  "not applicable");
-    EXPECT_SHOWS(change(trap, {{"TrapName", "linkRLIRFailureIncident"}, {"TrapStatus", "1"}}), "MIB capability first");
-    EXPECT_SHOWS(change(trap, {{"TrapName", "T11ZsActivateNotify"}, {"TrapStatus", "0"}}), "not supported");
+    EXPECT_HOLDS(change(trap, {{"TrapName", "linkRLIRFailureIncident"}, {"TrapStatus", "1"}}), "MIB capability first");
+    EXPECT_HOLDS(change(trap, {{"TrapName", "T11ZsActivateNotify"}, {"TrapStatus", "0"}}), "not supported");
     for (const char* failing : {"setSevLevel", "setMibCapbyMask"}) {
         tarix::fail(failing, -1);
         EXPECT_EQ(change(trap, {{"TrapName", "swEventTrap"}, {"TrapStatus", "1"}, {"Severity", "error"}}),
@@ -303,12 +301,12 @@ TEST_F(SnmpTest, ARefusedRequestLeavesTheLiveTrapTable)
     EXPECT_EQ(change(trap, {{"TrapName", "linkUp"}, {"TrapStatus", "1"}, {"Severity", "N/A"}}), ""); // as shown
     tarix::fail("setMibCapbyMask", -1);
     EXPECT_NE(change("SNMPMIBcapability", {{"MIBName", "IF-MIB"}, {"MIBStatus", "0"}}), "");
-    EXPECT_EQ(table(), before);
+    EXPECT_EQ(list(trap), before);
 
     EXPECT_EQ(change("SNMPMIBcapability", {{"MIBName", "switch-mib"}, {"MIBStatus", "1"}}), "");
     EXPECT_EQ(change(trap, {{"TrapName", "swEventTrap"}, {"Severity", "error"}}), "Enable the swEventTrap First");
     EXPECT_EQ(change(trap, {{"TrapName", "swEventTrap"}, {"TrapStatus", "1"}, {"Severity", "error"}}), "");
-    EXPECT_EQ(read(trap, {{"TrapName", "sweventtrap"}})["Severity"], "error");
+    EXPECT_VALUES(read(trap, {{"TrapName", "sweventtrap"}}), {"Severity", "error"});
     EXPECT_EQ(agent().mibs[1].mask, 5u);
 }
 
@@ -316,43 +314,43 @@ TEST_F(SnmpTest, HostsAreCreatedInTheFirstFreeEntryOfTheirHalf)
 {
     const auto& record = agent().record;
     for (int entry = 0; entry < agtcfg::accessCount; ++entry)
-        EXPECT_EQ(run(mox_DeleteSNMPACLInstance, "SNMPACL", {{"Index", std::to_string(entry)}}), "");
-    const Fields reader{{"HostIP", "192.0.2.9"}, {"IsReadOnly", "true"}};
+        EXPECT_EQ(perform(mox_DeleteSNMPACLInstance, "SNMPACL", {{"Index", std::to_string(entry)}}), "");
+    const Values reader{{"HostIP", "192.0.2.9"}, {"IsReadOnly", "true"}};
     for (int entry = agtcfg::readWriteEntries; entry < agtcfg::accessCount; ++entry) {
-        EXPECT_EQ(run(mox_CreateSNMPACLInstance, "SNMPACL", reader), "");
+        EXPECT_EQ(perform(mox_CreateSNMPACLInstance, "SNMPACL", reader), "");
         EXPECT_EQ(record.get(agtcfg::access(entry).mayWrite), 0);
     }
-    EXPECT_EQ(run(mox_CreateSNMPACLInstance, "SNMPACL", reader), "SNMPACL list is full");
-    EXPECT_EQ(run(mox_CreateSNMPACLInstance, "SNMPACL", {{"HostIP", "192.0.2.8"}, {"IsReadOnly", "false"}}), "");
-    EXPECT_EQ(column("SNMPACL", "HostIP"), "192.0.2.8,0.0.0.0,0.0.0.0,192.0.2.9,192.0.2.9,192.0.2.9");
+    EXPECT_EQ(perform(mox_CreateSNMPACLInstance, "SNMPACL", reader), "SNMPACL list is full");
+    EXPECT_EQ(perform(mox_CreateSNMPACLInstance, "SNMPACL", {{"HostIP", "192.0.2.8"}, {"IsReadOnly", "false"}}), "");
+    EXPECT_EQ(columns(list("SNMPACL"), "HostIP"),
+              (Texts{"192.0.2.8", "0.0.0.0", "0.0.0.0", "192.0.2.9", "192.0.2.9", "192.0.2.9"}));
     EXPECT_EQ(record.get(agtcfg::access(0).mayWrite), 1);
-    EXPECT_EQ(run(mox_DeleteSNMPACLInstance, "SNMPACL", {{"Index", "6"}}), "invalid index");
+    EXPECT_EQ(perform(mox_DeleteSNMPACLInstance, "SNMPACL", {{"Index", "6"}}), "Index: invalid index");
     EXPECT_EQ(mox_CreateSNMPACLInstance(&session, nullptr, wwn).code, MOX_INVALID_PARAMETER);
 }
 
 TEST_F(SnmpTest, RecipientsAreCreatedAndDeleted)
 {
     const auto& record = agent().record;
-    const Fields recipient{{"HostIP", "192.0.2.9"}, {"SeverityLevel", "3"}};
+    const Values recipient{{"HostIP", "192.0.2.9"}, {"SeverityLevel", "3"}};
     for (int entry = 0; entry < agtcfg::communityCount; ++entry)
-        EXPECT_EQ(run(mox_DeleteSNMPV1TrapInstance, "SNMPV1Trap", {{"Index", std::to_string(entry)}}), "");
+        EXPECT_EQ(perform(mox_DeleteSNMPV1TrapInstance, "SNMPV1Trap", {{"Index", std::to_string(entry)}}), "");
     for (int entry = 0; entry < agtcfg::communityCount; ++entry) {
-        EXPECT_EQ(run(mox_CreateSNMPV1TrapInstance, "SNMPV1Trap", recipient), "");
+        EXPECT_EQ(perform(mox_CreateSNMPV1TrapInstance, "SNMPV1Trap", recipient), "");
         EXPECT_EQ(record.get(agtcfg::community(entry).recipient.severity), 3);
     }
-    EXPECT_EQ(run(mox_CreateSNMPV1TrapInstance, "SNMPV1Trap", recipient), "SNMPV1TRAP list is full");
+    EXPECT_EQ(perform(mox_CreateSNMPV1TrapInstance, "SNMPV1Trap", recipient), "SNMPV1TRAP list is full");
 
     // The Index that a read shows names the target.
-    EXPECT_EQ(run(mox_DeleteSNMPV3TrapInstance, "SNMPV3Trap", {{"Index", "1"}}), "");
+    EXPECT_EQ(perform(mox_DeleteSNMPV3TrapInstance, "SNMPV3Trap", {{"Index", "1"}}), "");
     EXPECT_EQ(record.get(agtcfg::target(0).recipient.host), agtcfg::noHost);
     snmpNotifyTypeSet(0);
-    EXPECT_SHOWS(run(mox_CreateSNMPV3TrapInstance, "SNMPV3Trap", {{"HostIP", "192.0.2.7"}, {"InformEnabled", "1"}}),
+    EXPECT_HOLDS(perform(mox_CreateSNMPV3TrapInstance, "SNMPV3Trap", {{"HostIP", "192.0.2.7"}, {"InformEnabled", "1"}}),
                  "cannot createsnmpv3");
-    EXPECT_EQ(run(mox_CreateSNMPV3TrapInstance, "SNMPV3Trap", {{"HostIP", "192.0.2.7"}, {"UsmIndex", "4"}}), "");
-    auto target = read("SNMPV3Trap", {{"Index", "1"}});
-    EXPECT_EQ(target["HostIP"] + " " + target["UsmIndex"], "192.0.2.7 4");
+    EXPECT_EQ(perform(mox_CreateSNMPV3TrapInstance, "SNMPV3Trap", {{"HostIP", "192.0.2.7"}, {"UsmIndex", "4"}}), "");
+    EXPECT_VALUES(read("SNMPV3Trap", {{"Index", "1"}}), {"HostIP", "192.0.2.7"}, {"UsmIndex", "4"});
     tarix::fail("agtcfgXMSet", -3);
-    EXPECT_EQ(run(mox_DeleteSNMPV3TrapInstance, "SNMPV3Trap", {{"Index", "1"}}), "error deleting SNMP account");
+    EXPECT_EQ(perform(mox_DeleteSNMPV3TrapInstance, "SNMPV3Trap", {{"Index", "1"}}), "error deleting SNMP account");
 }
 
 struct GatewaySnmpTest : MgmtTest {
@@ -361,15 +359,15 @@ struct GatewaySnmpTest : MgmtTest {
 
 TEST_F(GatewaySnmpTest, OffersFewerMibs)
 {
-    EXPECT_EQ(column("SNMPMIBcapability", "MIBName"), "SWITCH-MIB,FA-MIB,IF-MIB");
+    EXPECT_EQ(columns(list("SNMPMIBcapability"), "MIBName"), (Texts{"SWITCH-MIB", "FA-MIB", "IF-MIB"}));
 }
 
 TEST_F(MgmtChassisTest, SnmpHasTwelveUsersAndSixTargets)
 {
     EXPECT_EQ(create("SNMPV3Account", {{"Index", "12"}, {"userGroup", "rw"}, {"Name", "last"}}), "");
-    EXPECT_EQ(column("SNMPV3Trap", "Index"), "1,2,3,4,5,6");
-    json("SNMPV3Trap", "SetInstance", R"("trap-index": 2, "usm-index": 12, "host": "192.0.2.77")");
-    EXPECT_SHOWS(json("SNMPV3Trap", "GetInstance", R"("trap-index": 2)"), "192.0.2.77");
+    EXPECT_EQ(columns(list("SNMPV3Trap"), "Index"), (Texts{"1", "2", "3", "4", "5", "6"}));
+    EXPECT_EQ(change("SNMPV3Trap", {{"Index", "2"}, {"UsmIndex", "12"}, {"HostIP", "192.0.2.77"}}), "");
+    EXPECT_VALUES(read("SNMPV3Trap", {{"Index", "2"}}), {"UsmIndex", "12"}, {"HostIP", "192.0.2.77"});
 }
 
 } // namespace

@@ -1,11 +1,10 @@
 #include <arpa/inet.h>
-#include <unistd.h>
 
-#include <mox/classes/mgmt_upload.h>
 #include <mox/support_upload.h>
 
 #include "platform/guards.h"
 #include "platform/switch/configuration.h"
+#include "platform/switch/switch_records.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/files.h"
 #include "platform/text/base64.h"
@@ -44,7 +43,7 @@ std::string diagnose(int32_t mode, const VqDiagRequest& request, int32_t expecte
     return printed;
 }
 
-TEST(UploadChecks, DatesAndTimes)
+TEST(UploadChecks, OnlyDatesAndTimesOfTheCalendarAreValid)
 {
     for (const char* date : {"02/29/2024", "02/29/2000", "Mon"})
         EXPECT_TRUE(vq_is_valid_date(date)) << date;
@@ -66,16 +65,16 @@ TEST_F(UploadTest, AProfileLeavesWhatAUserHasSet)
 
     session.flags |= MOX_SESSION_SKIP_UNKNOWN;
     EXPECT_EQ(change(profile, {{"port", "443"}, {"server", "a;b"}, {"grouptag", "east"}}), "");
-    EXPECT_EQ(read(profile)["port"] + read(profile)["grouptag"] + read(profile)["server"], "8443east192.0.2.40");
+    EXPECT_VALUES(read(profile), {"port", "8443"}, {"grouptag", "east"}, {"server", "192.0.2.40"});
     EXPECT_EQ(change(profile, {{"retrytime", "23"}}), "Velquist configuration failed.");
     EXPECT_EQ(change(profile, {{"isprofilemgmt", "1"}, {"port", "443"}}), "");
     EXPECT_EQ(stored().port, 443);
-    EXPECT_EQ(journal(tarix::Event::Logged).find("-Pass1"), std::string::npos);
+    EXPECT_LACKS(journal(tarix::Event::Logged), "-Pass1");
 }
 
 TEST_F(UploadTest, AUsersRefusedRequestWritesNothing)
 {
-    const Refusal cases[] = {{{{"port", "1"}, {"server", "a;b"}}, "Invalid server input."},
+    const Refused cases[] = {{{{"port", "1"}, {"server", "a;b"}}, "Invalid server input."},
                              {{{"username", "a:b"}}, "Invalid user-name input."},
                              {{{"password", std::string(32, 'p')}}, "Invalid password input."},
                              {{{"password", "a\nb"}}, "Invalid password input."},
@@ -84,12 +83,12 @@ TEST_F(UploadTest, AUsersRefusedRequestWritesNothing)
                              {{{"proxyprotocol", "none"}}, "Invalid proxy-protocol input."},
                              {{{"sdate", "Mon"}}, "Invalid start-date and period combination."}};
     for (const auto& [fields, text] : cases)
-        EXPECT_EQ(change(profile, fields), std::string("Velquist configuration failed. ") + text);
+        EXPECT_EQ(change(profile, fields), "Velquist configuration failed. " + text);
     EXPECT_EQ(journal(tarix::Event::Committed), "");
 
     EXPECT_EQ(change(profile, {{"sdate", "Mon"}, {"period", "7"}, {"cstarttime", "9:05"}}), "");
-    EXPECT_EQ(column(profile, "nextcstarttime"), "Mon 9:05");
-    EXPECT_EQ(column("velquisthistory", "index") + column("velquisthistory", "errCode"), "1,20,28");
+    EXPECT_EQ(columns(list(profile), "nextcstarttime"), Texts{"Mon 9:05"});
+    EXPECT_EQ(columns(list("velquisthistory"), "index errCode"), (Texts{"1 0", "2 28"}));
 }
 
 TEST_F(UploadTest, WhatReadsAsEmptyIsKept)
@@ -102,13 +101,13 @@ TEST_F(UploadTest, WhatReadsAsEmptyIsKept)
         "");
     EXPECT_EQ(configText("http.vq.user"), base64Encode("ada:Upload-Pass1"));
     EXPECT_EQ(stored().features, 3u);
-    EXPECT_SHOWS(change(profile, {{"proxyport", "0"}}), "Invalid proxy-port input");
-    EXPECT_SHOWS(change(profile, {{"proxyprotocol", "none"}, {"port", "8443"}}), "Invalid proxy-protocol input");
+    EXPECT_HOLDS(change(profile, {{"proxyport", "0"}}), "Invalid proxy-port input");
+    EXPECT_HOLDS(change(profile, {{"proxyprotocol", "none"}, {"port", "8443"}}), "Invalid proxy-protocol input");
 
     ASSERT_EQ(vqConfigDefault(), 0);
     EXPECT_EQ(change(profile, {{"cstarttime", read(profile)["cstarttime"]}, {"port", "8443"}}), "");
-    EXPECT_EQ(read(profile)["cstarttime"] + " " + read(profile)["port"], "24:00 8443");
-    EXPECT_SHOWS(change(profile, {{"cstarttime", "24:00"}}), "Invalid collection-time input");
+    EXPECT_VALUES(read(profile), {"cstarttime", "24:00"}, {"port", "8443"});
+    EXPECT_HOLDS(change(profile, {{"cstarttime", "24:00"}}), "Invalid collection-time input");
 }
 
 TEST_F(UploadTest, NothingIsMergedWithWhatCannotBeRead)
@@ -116,7 +115,7 @@ TEST_F(UploadTest, NothingIsMergedWithWhatCannotBeRead)
     auto& config = tarix::findSwitch(0)->config;
     const auto kept = config;
     const char* const keyOfEverySwitch = "fabric.ops.BBCredit"; // without it, nothing counts as read
-    for (const auto& [key, field] : {std::pair<const char*, Fields>{"http.vq.user", {{"password", "New-Pass1"}}},
+    for (const auto& [key, field] : {std::pair<const char*, Values>{"http.vq.user", {{"password", "New-Pass1"}}},
                                      {"http.vq.user", {{"username", "ada"}}},
                                      {"http.vq.cfgsourcebm", {{"port", "8443"}}},
                                      {"http.vq.startdate", {{"period", "7"}}}}) {
@@ -134,20 +133,17 @@ TEST_F(UploadTest, NothingIsMergedWithWhatCannotBeRead)
     }
     config.erase("http.vq.state");
     config.erase(keyOfEverySwitch);
-    EXPECT_FALSE(read(profile).contains("isenabled"));
+    EXPECT_VALUES(read(profile), {"isenabled", "-"});
     EXPECT_EQ(change(profile, {{"isenabled", "0"}}), "");
-    EXPECT_EQ(read(profile)["isenabled"], "0");
+    EXPECT_VALUES(read(profile), {"isenabled", "0"});
 }
 
 TEST_F(UploadTest, AStatusThatIsCutShortShowsNoClock)
 {
     frontEnd().longestReply = 30;
-    auto shown = read(profile);
-    for (const char* unread : {"cstarttime", "randomstarttime"})
-        EXPECT_FALSE(shown.contains(unread)) << unread;
-    EXPECT_EQ(shown["port"] + shown["error"], "443");
+    EXPECT_VALUES(read(profile), {"cstarttime", "-"}, {"randomstarttime", "-"}, {"port", "443"});
     session.flags = 0;
-    EXPECT_SHOWS(read(profile)["error"], "No valid velquistprofile status info");
+    EXPECT_HOLDS(read(profile)["error"], "No valid velquistprofile status info");
 }
 
 TEST_F(UploadTest, AFactoryResetLeavesSettingsToRead)
@@ -155,31 +151,32 @@ TEST_F(UploadTest, AFactoryResetLeavesSettingsToRead)
     tarix::setSwitchEnabled(*tarix::findSwitch(0), false);
     ASSERT_GE(factory_reset(0), 0);
     for (const char* name : {profile, "MgmtAppCfg", "ManagementPortTrackCfg", "ClockServer"})
-        EXPECT_EQ(read(name)["error"], "") << name;
+        EXPECT_VALUES(read(name)) << name;
 }
 
 TEST_F(MgmtChassisTest, UploadMethodsWorkFromAnyLogicalSwitch)
 {
     const LogicalSwitchGuard other(1);
-    const auto act = [&](const char* action) { return call(::mox_VelQuistConfig, "velquist", {{{"action", action}}}); };
+    std::ranges::copy(switchWwn(), wwn);
+    const auto act = [&](const char* action) { return call("VelQuist", {{{"action", action}}}); };
     EXPECT_EQ(act("collect-now"), "");
     frontEnd().uploadBusy = true;
-    EXPECT_SHOWS(act("send"), "already in progress");
+    EXPECT_HOLDS(act("send"), "already in progress");
     for (const char* unknown : {"Default", "defaults"})
-        EXPECT_EQ(act(unknown), "Action value is incorrect");
+        EXPECT_EQ(act(unknown), "action: Action value is incorrect");
     EXPECT_EQ(act("default"), "");
     EXPECT_STREQ(stored().user, "wyr_vq_default_user");
     EXPECT_EQ(stored().collectionHour, 24);
     EXPECT_EQ(act("send"), "Velquist service is not enabled");
 }
 
-TEST_F(UploadTest, Inventory)
+TEST_F(UploadTest, AnInventoryArrivesWholeAndNeverEmpty)
 {
-    const auto fetch = [&] { return call(::mox_VelQuistInventory, "velquistInventory", {{{"action", "inventory"}}}); };
+    const auto fetch = [&] { return call("VelQuistInventory", {{{"action", "inventory"}}}); };
     const std::string archive("\x1f\x8b\0\xff", 4);
     tarix::writeFile("/var/log/inventory.tar.gz", archive);
     EXPECT_EQ(fetch(), "");
-    EXPECT_EQ(base64Decode(answer["result"]), archive);
+    EXPECT_EQ(base64Decode(answers.at(0)["result"]), archive);
     tarix::writeFile("/var/log/inventory.tar.gz", "");
     EXPECT_EQ(fetch(), "Inventory file is empty");
 }
@@ -193,18 +190,18 @@ TEST_F(UploadTest, FeaturesChangeAsTheFrontEndGroupsThem)
     EXPECT_TRUE(isVQfeatureDisabled(0x4) && !isVQfeatureDisabled(0x8));
 }
 
-TEST_F(UploadTest, DiagnosisOfTheUpload)
+TEST_F(UploadTest, ADiagnosisNamesTheFirstFault)
 {
     const auto request = std::make_unique<VqDiagRequest>();
     request->handlerRuns = 1;
     setVQServer("127.0.0.1");
     frontEnd().httpsTestStatus = 503;
     tarix::writeFile("/etc/tarix/certs/vqs/curl/ca-active.pem", certificate);
-    EXPECT_SHOWS(diagnose(0, *request, 21), "server...(Failed)\nDiagnosis: Server not able");
-    EXPECT_SHOWS(readFile(report).value_or(""), "VQS Traceroute:\n\n 1  127.0.0.1");
-    EXPECT_SHOWS(readFile(report).value_or(""), "\nDecrypted Certificat(s):\n\nCertificate:\n");
+    EXPECT_HOLDS(diagnose(0, *request, 21), "server...(Failed)\nDiagnosis: Server not able");
+    EXPECT_HOLDS(readFile(report).value_or(""), "VQS Traceroute:\n\n 1  127.0.0.1");
+    EXPECT_HOLDS(readFile(report).value_or(""), "\nDecrypted Certificat(s):\n\nCertificate:\n");
     frontEnd().httpsTestStatus = 0;
-    EXPECT_SHOWS(diagnose(0, *request, 0), "No issue found. However");
+    EXPECT_HOLDS(diagnose(0, *request, 0), "No issue found. However");
     EXPECT_FALSE(readFile(report));
     for (const char* ping : {"/bin/ping", "/bin/ping6"})
         tarix::installCommand(ping, "exit 1");
@@ -217,16 +214,15 @@ TEST_F(UploadTest, ADiagnosisStartsTheHandlerWithBothServers)
     tarix::installCommand(handler, R"(cd "$MOX_ROOT/tmp" && printf '%s|' "$@" >new && mv new words)");
     ASSERT_EQ(change(profile, {{"server", "127.0.0.1"}, {"proxyserver", "localhost"}, {"proxyport", "3128"}}), "");
     const auto request = std::make_unique<VqDiagRequest>();
-    EXPECT_SHOWS(diagnose(0, *request, 0), "Proxy Server : localhost\n\nResolving Proxy DNS host...(Success)\n");
-    for (int tries = 0; tries < 1000 && !readFile("/tmp/words"); ++tries) // the diagnosis does not wait for the handler
-        usleep(10'000);
+    EXPECT_HOLDS(diagnose(0, *request, 0), "Proxy Server : localhost\n\nResolving Proxy DNS host...(Success)\n");
+    EXPECT_TRUE(comesTrue([] { return readFile("/tmp/words").has_value(); })) << "the handler does not start";
     EXPECT_EQ(readFile("/tmp/words"), "127.0.0.1|443|localhost|3128|");
 
     removeFile(handler);
-    EXPECT_EQ(diagnose(0, *request, 24).find("Resolving"), std::string::npos);
+    EXPECT_LACKS(diagnose(0, *request, 24), "Resolving");
 }
 
-TEST_F(UploadTest, DiagnosisOfTelemetryConnectsToNamesToo)
+TEST_F(UploadTest, ADiagnosisOfTelemetryConnectsToNamesToo)
 {
     Descriptor listener(socket(AF_INET, SOCK_STREAM, 0));
     sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}};
@@ -246,7 +242,7 @@ TEST_F(UploadTest, DiagnosisOfTelemetryConnectsToNamesToo)
     diagnose(1, *request, 24);
     tarix::writeFile("/etc/tarix/certs/kafka/stream.pem", certificate);
     diagnose(1, *request, 0);
-    EXPECT_SHOWS(readFile(report).value_or(""), "\nDecrypted Certificat(s):\n\nCertificate:\n");
+    EXPECT_HOLDS(readFile(report).value_or(""), "\nDecrypted Certificat(s):\n\nCertificate:\n");
     listener.close();
     diagnose(1, *request, 15);
 }
@@ -272,7 +268,7 @@ TEST_F(UploadTest, SupportDataGoesOutWithThePasswordAsOneWord)
     const std::string longest(sizeof request.user, 'u'); // fills its field, without a NUL
     longest.copy(request.user, longest.size());
     EXPECT_EQ(vqUploadDiag(&request, message), 0);
-    EXPECT_SHOWS(readFile("/tmp/words").value_or(""), "|-u|" + longest + "|-h|");
+    EXPECT_HOLDS(readFile("/tmp/words").value_or(""), "|-u|" + longest + "|-h|");
 }
 
 } // namespace

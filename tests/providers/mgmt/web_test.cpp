@@ -23,24 +23,19 @@ TEST_F(WebTest, SettingsReadBack)
         change("MgmtAppCfg",
                {{"restenabled", "0"}, {"maxrestsessions", "10"}, {"httpskeepaliveenabled", "1"}, {"authmode", "1"}}),
         "");
-    const Shown expected{{"restenabled", "0"},
-                         {"httpprotocolenabled", "0"},
-                         {"effectiveprotocol", "https"},
-                         {"maxrestsessions", "10"},
-                         {"httpskeepaliveenabled", "1"},
-                         {"httpskeepalivetimeout", "15"},
-                         {"authmode", "1"},
-                         {"error", ""}};
+    const Object expected{{"restenabled", "0"},      {"httpprotocolenabled", "0"},   {"effectiveprotocol", "https"},
+                          {"maxrestsessions", "10"}, {"httpskeepaliveenabled", "1"}, {"httpskeepalivetimeout", "15"},
+                          {"authmode", "1"}};
     EXPECT_EQ(read("MgmtAppCfg"), expected);
     EXPECT_EQ(configInteger("http.interfacestate"), 2);
-    EXPECT_SHOWS(journal(tarix::Event::Sent), "WEBDIPC 2");
+    EXPECT_HOLDS(journal(tarix::Event::Sent), "WEBDIPC 2");
 
     removeFile("/etc/tarix/certs/sw0/switch.key"); // keep-alive needs HTTPS
     EXPECT_EQ(change("MgmtAppCfg", {{"maxrestsessions", "9"}, {"httpskeepaliveenabled", "0"}}), "");
-    EXPECT_EQ(read("MgmtAppCfg")["maxrestsessions"] + read("MgmtAppCfg")["httpskeepaliveenabled"], "91");
+    EXPECT_VALUES(read("MgmtAppCfg"), {"maxrestsessions", "9"}, {"httpskeepaliveenabled", "1"});
     tarix::findSwitch(0)->config.erase("ssl.certfile"); // no certificate was ever installed
     EXPECT_EQ(change("MgmtAppCfg", {{"maxrestsessions", "8"}, {"httpskeepaliveenabled", "0"}}), "");
-    EXPECT_EQ(read("MgmtAppCfg")["maxrestsessions"] + read("MgmtAppCfg")["httpskeepaliveenabled"], "81");
+    EXPECT_VALUES(read("MgmtAppCfg"), {"maxrestsessions", "8"}, {"httpskeepaliveenabled", "1"});
 }
 
 TEST_F(WebTest, AChangeStoresOnlyWhatItNames)
@@ -55,11 +50,11 @@ TEST_F(WebTest, AChangeStoresOnlyWhatItNames)
     EXPECT_EQ(configInteger("http.interfacestate"), 2);
 
     tarix::fail("configGet", -1);
-    EXPECT_FALSE(read("MgmtAppCfg").contains("restenabled"));
+    EXPECT_VALUES(read("MgmtAppCfg"), {"restenabled", "-"});
     tarix::model().part<tarix::WebFrontEnd>().longestReply = 0;
-    EXPECT_FALSE(read("MgmtAppCfg").contains("effectiveprotocol"));
+    EXPECT_VALUES(read("MgmtAppCfg"), {"effectiveprotocol", "-"});
 
-    const Fields overHttp{{"restenabled", "1"}, {"httpprotocolenabled", "0"}};
+    const Values overHttp{{"restenabled", "1"}, {"httpprotocolenabled", "0"}};
     EXPECT_EQ(change("MgmtAppCfg", overHttp), "");
     EXPECT_EQ(configInteger("http.restprotocol"), 2);
     tarix::fail("configUpdate", -1);
@@ -71,13 +66,12 @@ TEST_F(WebTest, AChangeStoresOnlyWhatItNames)
 
 TEST_F(WebTest, SessionsCanBeFiltered)
 {
-    EXPECT_EQ(column("MgmtSessionInfo", "username"), "admin,user");
-    EXPECT_SHOWS(column("MgmtSessionInfo", "logintime"), "2024-05-01T13:00:00");
-    EXPECT_EQ(column("MgmtRBACInfo", "contexttype"), "chassis,chassis,switch");
-    query({is("active", "false")});
-    EXPECT_EQ(column("MgmtSessionInfo", "protocol"), "http");
-    query({is("active", "yes")});
-    EXPECT_EQ(column("MgmtSessionInfo", "error"), "Query parameter value is not supported");
+    EXPECT_EQ(columns(list("MgmtSessionInfo"), "username logintime"),
+              (Texts{"admin 2024-05-01T13:00:00+00:00", "user 2024-05-01T09:12:40+00:00"}));
+    EXPECT_EQ(columns(list("MgmtRBACInfo"), "contexttype"), (Texts{"chassis", "chassis", "switch"}));
+    EXPECT_EQ(columns(list("MgmtSessionInfo", {{"active", "false"}}), "protocol"), Texts{"http"});
+    EXPECT_EQ(columns(list("MgmtSessionInfo", {{"active", "yes"}}), "protocol"),
+              Texts{"Query parameter value is not supported"});
 }
 
 TEST_F(WebTest, ACertificateNeedsItsKeyAndItsAuthorityButMayHaveExpired)

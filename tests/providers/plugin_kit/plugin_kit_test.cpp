@@ -313,7 +313,7 @@ TEST_F(ChassisPluginKit, SetsTheCsctlMode)
         EXPECT_EQ(mox_get_csctl(), MOX_CSCTL_AUTO) << function;
     }
     ASSERT_EQ(tarix::journal(Event::Raised).size(), 1u);
-    EXPECT_NE(tarix::journal(Event::Raised)[0].find("Auto Mode"), std::string::npos);
+    EXPECT_HOLDS(tarix::journal(Event::Raised)[0], "Auto Mode");
 
     EXPECT_EQ(mox_vyx_validation_csctl(-1, refusal, sizeof refusal), 1);
     EXPECT_EQ(mox_get_csctl(), MOX_CSCTL_DEFAULT);
@@ -378,8 +378,8 @@ TEST_F(ChassisPluginKit, KnowsWhatAUserMayWorkOn)
     auto& account = tarix::model().part<tarix::Accounts>().accounts.at("user");
     account.adminDomains = {0, 5};
     account.roles.fill(-1);
-    account.roles[10] = 3;
-    account.roles[20] = 2;
+    account.roles[10] = role::user;
+    account.roles[20] = role::admin;
     ASSERT_EQ(getUserADInfo("user", &info), 0);
     EXPECT_FALSE(info.allADAccess);
     EXPECT_EQ(getADIdList(&info), 0);
@@ -422,7 +422,7 @@ TEST_F(PluginKit, ChecksNumbersWhole)
         int32_t value = -1;
         const int32_t status =
             mox_validate_strtol(&session, instance.get(), &limit, text, &value, lower, upper, "limit");
-        EXPECT_EQ(propertyError(*instance, limit), status == 0 ? "" : "Invalid value for limit specified in request.");
+        EXPECT_EQ(errorsOf(*instance), status == 0 ? "" : "Limit: Invalid value for limit specified in request.");
         return value;
     };
     for (const char* text : {"5", "+5", " 5"})
