@@ -331,6 +331,8 @@ std::string ObjectTest::json(const std::string& name, const std::string& opcode,
     const auto flags = std::exchange(session.flags, MOX_SESSION_REST | MOX_SESSION_JSON);
     const auto reply = send(requestFor(classNamed(name), Form::Json, opcode, content, method));
     session.flags = flags;
+    if (!reply.starts_with('{'))
+        return reply;
     std::string compact;
     for (bool inText = false; const char c : reply) {
         inText ^= c == '"';

@@ -88,8 +88,8 @@ protected:
     // Lists the objects that belong to one.
     std::vector<Object> follow(const std::string& name, const Values& keys, const std::string& association);
 
-    // Sends a JSON request about a class, and returns the reply without white space between its values. Single quotes
-    // stand for double ones in both.
+    // Sends a JSON request about a class, and returns the reply without white space between its values, or the text of
+    // the result if there is none. Single quotes stand for double ones in both documents.
     std::string json(const std::string& name, const std::string& opcode, std::string content = "",
                      const std::string& method = "");
 

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "platform/system/settle.h"
-#include "tests/documents.h"
 #include "tests/objects.h"
 
 namespace mox::test {
@@ -14,13 +13,6 @@ protected:
         settleAtOnce();
         copyText(session.appName, "moxd"); // keeps requests from being passed to the daemon
         session.flags = restClient;
-    }
-
-    // Sends a JSON request whose form matters. Returns the reply, or the text of a refusal.
-    std::string sendJson(const std::string& name, const std::string& opcode, std::string content)
-    {
-        std::ranges::replace(content, '\'', '"');
-        return send(requestFor(*MOX_getClassByName(("Zorvant_" + name).c_str()), Form::Json, opcode, content));
     }
 
     static constexpr uint32_t restClient = MOX_SESSION_REST | MOX_SESSION_JSON;

@@ -42,8 +42,8 @@ protected:
     std::string changeModes(int id, const std::string& modes, const char* opcode = "SetInstance",
                             const std::string& more = "")
     {
-        return sendJson("AGPortGroup", opcode,
-                        format("'port-group-id':%d", id) + more + ",'port-group-mode':{" + modes + '}');
+        return json("AGPortGroup", opcode,
+                    format("'port-group-id':%d", id) + more + ",'port-group-mode':{" + modes + '}');
     }
 };
 

@@ -3,6 +3,7 @@
 #include "platform/guards.h"
 #include "platform/switch/switch_records.h"
 #include "tarix/ls.h"
+#include "tests/documents.h"
 #include "tests/providers/ag_vf/ag_vf_test.h"
 
 namespace mox::test {
@@ -155,7 +156,7 @@ TEST_F(LogicalSwitchTest, AListInAWrongFormDeletesNothing)
     const auto before = list(name);
     for (const char* wrong : {"'port-member-list':['1/16']", "'port-member-list':'1/16'", "'port-index-members':16",
                               "'port-member-list':{'port-member':[]}"}) {
-        EXPECT_EQ(sendJson(name, "DeleteInstance", std::string("'fabric-id':10,") + wrong), "Invalid input data");
+        EXPECT_EQ(json(name, "DeleteInstance", std::string("'fabric-id':10,") + wrong), "Invalid input data");
         EXPECT_EQ(list(name), before) << wrong;
     }
     session.flags = MOX_SESSION_REST;

@@ -151,7 +151,7 @@ TEST_F(Settings, AnFpiProfileIsMadeChangedClonedAndDeleted)
     EXPECT_EQ(create(fpi, {{"policyName", std::string(33, 'p')}}),
               "0xff1011 An FPI profile name has at most 32 characters; 10013");
     EXPECT_EQ(json(fpi, "CreateInstance", "'name': 'strict', 'frame-loss': {'transmit-queue-latency': '7'}"),
-              "Invalidinputdatatype"); // without its blanks
+              "Invalid input data type");
     json(fpi, "CreateInstance", "'name': 'strict', 'port-oversubscription': {'transmit-percentage': 80}");
     EXPECT_EQ(
         change(fpi,
