@@ -48,8 +48,6 @@ MOX_Result withSoleInput(MOX_Session* session, MOX_Operation* operation, const S
         return failure(MOX_INVALID_PARAMETER, input.tooManyText);
     if (objects.count == 1 && !hasFirst)
         return failure(MOX_INVALID_PARAMETER, input.nullText);
-    if (!hasFirst && input.noneText)
-        return failure(MOX_INVALID_PARAMETER, input.noneText);
     forEachInput(session, operation,
                  {.className = input.className, .foreignText = input.foreignText, .foreignOpcode = MOX_OP_EXTRINSIC},
                  handler);

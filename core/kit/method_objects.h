@@ -40,10 +40,9 @@ struct SoleInput {
     const char* foreignText = "Invalid class name";
     const char* tooManyText = "Invalid no. of objects";
     const char* nullText = "Null object passed";
-    const char* noneText = nullptr; // NULL: without an object, the method does nothing and succeeds
 };
 
-// Calls the handler with the input object. The result is that of the method.
+// Calls the handler with the input object. A method without an input object does nothing and succeeds.
 MOX_Result withSoleInput(MOX_Session*, MOX_Operation*, const SoleInput&,
                          const std::function<void(const ObjectRequest&)>&);
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/log.h"
 #include "platform/switch/features.h"
 #include "platform/switch/switch_records.h"
 #include "tarix/em.h"

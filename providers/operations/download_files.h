@@ -7,9 +7,8 @@
 //    removes that file.
 // 3. If its parameters are wrong or its tool cannot be started, it leaves a new `firmwareRefusal` and ends.
 // 4. It starts the tool, which runs on after the reply, and writes `firmwareTool`. Until the tool reports something,
-// the
-//    platform's status is still that of the download before. So firmware/silent_tool.cpp compares the status with that
-//    in the file, and removes the file once they differ or the switch has restarted.
+//    the platform's status is still that of the download before. So firmware/silent_tool.cpp compares the status with
+//    that in the file, and removes the file once they differ or the switch has restarted.
 // 5. The tool checks the new firmware. Meanwhile the platform keeps `firmwareCheckRunning`. What the check finds is a
 //    text of the platform (firmwareFault).
 // 6. From then on, the platform's steps (firmware/steps.h) tell how far the download has got.

@@ -2,7 +2,6 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "platform/switch/hardware.h"
-#include "platform/switch/switch_records.h"
 #include "platform/switch/system_module.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"

@@ -1,7 +1,6 @@
 #include "providers/ethernet/extension/extension_ports.h"
 
 #include "platform/log.h"
-#include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
 #include "providers/ethernet/cee/interface_requests.h"

@@ -1,7 +1,6 @@
 // Zorvant_FCOEMap: the fabric maps. Every operation on a single map reports failures of the service with the opcode of
 // a Set.
 #include "core/kit/as_read.h"
-#include "platform/switch/switch_records.h"
 #include "providers/ethernet/fcoe/classes.h"
 #include "providers/ethernet/fcoe/fcoe.h"
 

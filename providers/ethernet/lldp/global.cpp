@@ -1,5 +1,4 @@
 // Zorvant_LLDPSwitch: the LLDP settings of the whole switch.
-#include "platform/switch/switch_records.h"
 #include "providers/ethernet/lldp/classes.h"
 #include "providers/ethernet/lldp/lldp.h"
 

@@ -1,5 +1,4 @@
 // Zorvant_LLDPProfile: lists and reads profiles. Plain requests see the global settings as an additional profile.
-#include "platform/switch/switch_records.h"
 #include "providers/ethernet/lldp/classes.h"
 #include "providers/ethernet/lldp/lldp.h"
 

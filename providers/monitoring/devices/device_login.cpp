@@ -1,5 +1,5 @@
 // Devices that log in through several ports, and the method that balances their logins again.
-#include "core/kit/method_objects.h"
+#include "core/requests/extrinsic.h"
 #include "platform/big_endian.h"
 #include "platform/log.h"
 #include "providers/monitoring/devices/classes.h"
@@ -135,8 +135,12 @@ static void rebalance(const ObjectRequest& request)
 
 MOX_Result mox_DeviceLoginRebalance(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    const SoleInput input{.className = ZORVANT_DEVICELOGINREBALANCE_ID.name, .noneText = "Null object passed"};
-    return withSoleInput(session, operation, input, rebalance);
+    if (operation->objects.count > 1)
+        return failure(MOX_INVALID_PARAMETER, "Invalid no. of objects");
+    const auto input = firstInput(session, operation, ZORVANT_DEVICELOGINREBALANCE_ID.name, MOX_OP_EXTRINSIC);
+    if (input.object)
+        rebalance({session, *input.object, MOX_OP_EXTRINSIC});
+    return input.result;
 }
 
 } // namespace mox

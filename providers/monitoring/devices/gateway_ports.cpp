@@ -1,6 +1,5 @@
 // The ports of an Access Gateway, with the data of its fabric traffic controller.
 #include "platform/application_error.h"
-#include "platform/log.h"
 #include "providers/common/congestion_signals.h"
 #include "providers/monitoring/devices/classes.h"
 #include "providers/monitoring/entries.h"

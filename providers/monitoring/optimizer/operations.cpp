@@ -1,6 +1,6 @@
 // Activates and schedules the traffic optimizer's profiles, and changes the custom profile.
 #include "core/kit/list_values.h"
-#include "core/kit/method_objects.h"
+#include "core/requests/extrinsic.h"
 #include "platform/log.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/optimizer/classes.h"
@@ -172,8 +172,12 @@ void operate(const ObjectRequest& request)
 
 MOX_Result mox_trafficoptimizerOperations(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    const SoleInput input{.className = ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ID.name, .noneText = "Null object passed"};
-    return withSoleInput(session, operation, input, operate);
+    if (operation->objects.count > 1)
+        return failure(MOX_INVALID_PARAMETER, "Invalid no. of objects");
+    const auto input = firstInput(session, operation, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ID.name, MOX_OP_EXTRINSIC);
+    if (input.object)
+        operate({session, *input.object, MOX_OP_EXTRINSIC});
+    return input.result;
 }
 
 } // namespace mox

@@ -6,7 +6,6 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "platform/log.h"
-#include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/monitoring_errors.h"

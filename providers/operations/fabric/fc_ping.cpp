@@ -140,8 +140,9 @@ InstanceList run(const ObjectRequest& request, const uint8_t* targetWwn)
 MOX_Result mox::mox_FCPing(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation)
 {
     const SoleInput input{.className = ZORVANT_FCPINGZONEPARAMS_ID.name,
-                          .foreignText = "Invalid Class Name - Zorvant_FCPingZoneParams class expected",
-                          .noneText = "Invalid no. of objects"};
+                          .foreignText = "Invalid Class Name - Zorvant_FCPingZoneParams class expected"};
+    if (operation->objects.count == 0)
+        return failure(MOX_INVALID_PARAMETER, input.tooManyText);
     return withSoleInput(session, operation, input, [&](const ObjectRequest& request) {
         addResults(*operation, run(request, targetWwn).release());
     });
