@@ -78,13 +78,11 @@ TEST_F(CommandsTest, ALongCommandKeepsNobodyWaiting)
 
     const auto id = std::to_string(endless);
     tarix::environment().effectiveName = tarix::environment().role = "operator";
-    EXPECT_EQ(call("AbortOperation", make("Zorvant_AbortOperation", {{"messageId", id}})),
-              "Invalid message id received");
+    EXPECT_EQ(call("AbortOperation", {{{"messageId", id}}}), "Invalid message id received");
     tarix::environment() = {};
     start("AbortOperation", "abort-parameters", "\"message-id\": " + id);
     EXPECT_TRUE(comesToShow(endless, "Operation aborted"));
-    EXPECT_EQ(call("AbortOperation", make("Zorvant_AbortOperation", {{"messageId", id}})),
-              "Unable to abort the operation");
+    EXPECT_EQ(call("AbortOperation", {{{"messageId", id}}}), "Unable to abort the operation");
 }
 
 TEST_F(CommandsTest, ASendersCommandsLeaveRoomForOthers)
