@@ -31,6 +31,7 @@ TEST_F(Dport, ResultsReadInBothForms)
     test().localErrors = 0x3;
     test().trafficEstimate = 3725;
     EXPECT_VALUES(read(), {"Mode", "automatic"}, {"State", "PASSED"}, {"Distance", "1200"}, {"FrameCount", "1000000"},
+                  {"FrameSize", "1024"},
                   {"RemoteLoopbackTest", "result=PASSED|comments=|start-time=22:13:20|estimate-time=01:02:05"},
                   {"FailureReport", "errors-detected-local=yes|errors-detected-remote=no"},
                   {"FailureReportLocal", "error=crc|error=enc-out"}, {"FailureReportRemote", "error=none"},

@@ -23,6 +23,10 @@ protected:
         values.insert(values.end(), more.begin(), more.end());
         return call("PathInfo", {values});
     }
+    std::string deliver(const std::string& name, const std::string& id, const std::string& payload)
+    {
+        return call("DeviceManagement", {{{"Wwn", name}, {"Fcid", id}, {"Payload", payload}}});
+    }
 };
 
 TEST_F(Fabric, PingsReachDevicesAndSwitches)
@@ -126,13 +130,18 @@ TEST_F(Fabric, TheTrafficControllerShowsItsDevices)
     auto& entry = tarix::model().ports.at(1).part<tarix::TrafficControl>().entry;
     entry.congestionStates = 0x18000000;
     entry.delivery.received = UINT32_MAX;
-    EXPECT_VALUES(get("0X010100"), {"N_PORT_ID", "0x010100"}, {"N_PORT_WWN", host},
-                  {"RDF_REGISTRATIONS", entries("rdf-registration", {"fpin-congestion", "fpin-link-integrity"})},
-                  {"CONGESTION_STATES", entries("congestion-state", {"credit-stall", "oversubscribed"})},
-                  {"F_PORT_DIAGNOSTIC_CAPABILITIES",
-                   "tx-signal-capability=warning-and-alarm|tx-signal-cycle=10|tx-signal-scale=milliseconds|"
-                   "rx-signal-capability=warning|rx-signal-cycle=10|rx-signal-scale=milliseconds|"
-                   "degrade-activate-threshold=200|degrade-deactivate-threshold=100|fec-degrade-interval=1000"});
+    EXPECT_VALUES(
+        get("0X010100"), {"N_PORT_ID", "0x010100"}, {"N_PORT_WWN", host}, {"F_PORT_WWN", "20:01:02:0a:0b:00:01:00"},
+        {"PORT_INDEX", "1"},
+        {"FPIN_SEND_STATISTICS", "peer-congestion-count=0|congestion-count=3|link-integrity-count=0|delivery-count=0"},
+        {"FPIN_RECEIVE_STATISTICS",
+         "peer-congestion-count=0|congestion-count=0|link-integrity-count=0|delivery-count=4294967295"},
+        {"RDF_REGISTRATIONS", entries("rdf-registration", {"fpin-congestion", "fpin-link-integrity"})},
+        {"CONGESTION_STATES", entries("congestion-state", {"credit-stall", "oversubscribed"})},
+        {"F_PORT_DIAGNOSTIC_CAPABILITIES",
+         "tx-signal-capability=warning-and-alarm|tx-signal-cycle=10|tx-signal-scale=milliseconds|"
+         "rx-signal-capability=warning|rx-signal-cycle=10|rx-signal-scale=milliseconds|"
+         "degrade-activate-threshold=200|degrade-deactivate-threshold=100|fec-degrade-interval=1000"});
     const auto reply = json("ftcDevice", "GetInstance", "'n-port-id': '0x010100'");
     for (const char* part : {"'fpin-congestion','fpin-link-integrity'", "'delivery-count':4294967295"})
         EXPECT_HOLDS(reply, part);
@@ -149,22 +158,22 @@ TEST_F(Fabric, TheTrafficControllerShowsItsDevices)
     EXPECT_EQ(columns(list("ftcDevice"), "N_PORT_ID"), Texts{"FTC LIB error"});
 }
 
-TEST_F(Fabric, PayloadsReachTheDeviceThatIsNamed)
+TEST_F(Fabric, APayloadReachesTheDeviceThatIsNamed)
 {
     session.flags = MOX_SESSION_REST;
-    const auto deliver = [&](const std::string& name, const std::string& id, const std::string& payload) {
-        return call("DeviceManagement", {{{"Wwn", name}, {"Fcid", id}, {"Payload", payload}}});
-    };
     EXPECT_EQ(deliver(host, "10100", "AAEC"), "");
     EXPECT_VALUES(answers.at(0), {"Payload", "AAEC"}, {"Fcid", "10100"}, {"Version", "0"});
+}
+
+TEST_F(Fabric, APayloadThatCannotBeDeliveredSaysWhy)
+{
+    EXPECT_EQ(call("DeviceManagement", {{{"Fcid", "1"}}}), "object: Missing Key Property: Payload");
+    session.flags = MOX_SESSION_REST;
     EXPECT_EQ(deliver(host, "0x010200", "AAEC"), "Device WWN and PID do not match");
     EXPECT_EQ(deliver(host, "0x010100000", "AAEC"), "Fcid: FCID property value is invalid");
     EXPECT_EQ(deliver("host", "0x010100", "AAEC"), "Failed to parse port wwn");
     EXPECT_EQ(deliver(host, "0x010100", "AAE"), "Failed to Decode Received payload");
     EXPECT_EQ(deliver(host, "0x010100", "AA*C"), "Failed to Decode Received payload");
-    session.flags = 0;
-    EXPECT_EQ(call("DeviceManagement", {{{"Fcid", "1"}}}), "object: Missing Key Property: Payload");
-    session.flags = MOX_SESSION_REST;
     tarix::fail("fdmix_sendExternalCmd", 40);
     EXPECT_EQ(deliver(host, "0x010100", "AAEC"), "Unknown error code");
 }

@@ -29,13 +29,19 @@ TEST_F(UsbTest, TheDeviceIsTurnedOnAndOff)
     EXPECT_EQ(columns(list("USBDevice"), "Opmode"), Texts{"0"});
     EXPECT_EQ(columns(list("USBElement"), "FileName"), Texts{});
     EXPECT_EQ(columns(list("USBFile"), "Name"), Texts{"0xff100a USB device is not enabled"});
+    EXPECT_EQ(setMode("1"), "");
+    EXPECT_EQ(columns(list("USBDevice"), "Opmode"), Texts{"1"});
+    EXPECT_EQ(tarix::journal(tarix::Event::Raised), (Texts{"0x410026", "0x410025"}));
+}
+
+TEST_F(UsbTest, AModeThatCannotBeReadOrSetSaysWhy)
+{
     EXPECT_EQ(setMode("2"), "Opmode: Invalid value for OPMODE property");
     tarix::fail("usbstorage_status", -3);
     EXPECT_EQ(columns(list("USBDevice"), "Opmode"), Texts{"Opmode: failed to get usb status"});
     tarix::fail("usbstorage_enable", -3);
     EXPECT_EQ(setMode("1"), "Failed to enable USB storage device: No USB device is plugged in");
-    EXPECT_EQ(setMode("1"), "");
-    EXPECT_EQ(tarix::journal(tarix::Event::Raised), (Texts{"0x410026", "0x410025"}));
+    EXPECT_EQ(tarix::journal(tarix::Event::Raised), Texts{});
 }
 
 TEST_F(UsbTest, ListsItsElements)
