@@ -5,14 +5,13 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
-#include <cstdio>
-#include <fstream>
 #include <string>
 #include <thread>
 
 #include <mox/classes/switch.h>
 
 #include "bench/large_switch.h"
+#include "bench/memory.h"
 #include "platform/session.h"
 
 namespace {
@@ -55,16 +54,6 @@ private:
     double longest = 0; // in seconds
     std::thread thread;
 };
-
-double megabytes(const std::string& field)
-{
-    std::ifstream status("/proc/self/status");
-    for (std::string line; std::getline(status, line);) {
-        if (line.starts_with(field))
-            return atof(line.c_str() + field.size()) / 1024;
-    }
-    return 0;
-}
 
 // Frees a reply and returns its size. Streamed replies are in a file.
 size_t take(char* reply, int32_t length)
@@ -134,8 +123,7 @@ void readDocument(benchmark::State& state, std::string document)
     const bool isJson = document.starts_with('{');
     session.flags = isJson ? uint32_t{MOX_SESSION_REST} : 0;
     for (auto _ : state) {
-        std::ofstream("/proc/self/clear_refs") << 5; // resets the recorded peak
-        const double before = megabytes("VmRSS:");
+        const PeakMemory memory;
         OtherReader other(theSwitch.wwn);
         char* reply = nullptr;
         int32_t length = 0;
@@ -146,7 +134,7 @@ void readDocument(benchmark::State& state, std::string document)
         for (char* text : {attributes.responseUrl, attributes.className, attributes.opname})
             free(text);
         state.counters["reply_MB"] = static_cast<double>(take(reply, length)) / (1 << 20);
-        state.counters["peak_MB"] = megabytes("VmHWM:") - before;
+        state.counters["peak_MB"] = memory.grownKilobytes() / 1024;
         state.counters["wait_s"] = other.longestWait();
         state.SetLabel(result.code == MOX_SUCCESS ? "answered" : result.text);
     }
@@ -158,8 +146,7 @@ void readEveryClass(benchmark::State& state)
     LargeSwitch theSwitch(ports);
     auto& session = theSwitch.session;
     for (auto _ : state) {
-        std::ofstream("/proc/self/clear_refs") << 5;
-        const double before = megabytes("VmRSS:");
+        const PeakMemory memory;
         OtherReader other(theSwitch.wwn);
         for (int32_t i = 0; i < num_classes; ++i) {
             const auto& entry = classes[i];
@@ -185,7 +172,7 @@ void readEveryClass(benchmark::State& state)
                     state.SkipWithError((std::string(entry.classId->name) + ": " + result.text).c_str());
             }
         }
-        state.counters["peak_MB"] = megabytes("VmHWM:") - before;
+        state.counters["peak_MB"] = memory.grownKilobytes() / 1024;
         state.counters["wait_s"] = other.longestWait();
     }
 }

@@ -1,24 +1,17 @@
 // The name server of a fabric with 100 and with 10,000 devices, streamed into a response file: the time for each
-// entry, and how far the process's peak memory has grown.
+// entry, and how far the process's memory grows meanwhile.
 #include <benchmark/benchmark.h>
-#include <sys/resource.h>
 
 #include <cstdlib>
 
 #include <mox/api.h>
 #include <mox/classes/fabric_devices.h>
 
+#include "bench/memory.h"
 #include "tarix/standin/control.h"
 #include "tarix/standin/fabric/links.h"
 
 namespace {
-
-double peakKilobytes()
-{
-    rusage usage{};
-    getrusage(RUSAGE_SELF, &usage);
-    return static_cast<double>(usage.ru_maxrss);
-}
 
 void streamNameServer(benchmark::State& state)
 {
@@ -37,7 +30,7 @@ void streamNameServer(benchmark::State& state)
         std::abort();
     session.flags = MOX_SESSION_REST | MOX_SESSION_JSON | MOX_SESSION_STREAM;
 
-    const double before = peakKilobytes();
+    const PeakMemory memory;
     for (auto _ : state) {
         MOX_InstanceList list = nullptr;
         if (MOX_EnumerateInstances(&session, &ZORVANT_NSINFO_ID, wwn, &list).code != MOX_SUCCESS || list)
@@ -46,7 +39,7 @@ void streamNameServer(benchmark::State& state)
     state.counters["entry"] =
         benchmark::Counter(static_cast<double>(state.range(0)),
                            benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
-    state.counters["grown_kB"] = peakKilobytes() - before; // includes the name server's own array
+    state.counters["grown_kB"] = memory.grownKilobytes(); // includes the name server's own array
     MOX_Cleanup();
 }
 

@@ -88,7 +88,7 @@ protected:
         // The statistics daemon does not know which form the request had, and always writes JSON.
         const bool isDump = way.flags != 0 && dumpsAskedFor() > earlierDumps && reply.starts_with('{');
         EXPECT_TRUE(parses(reply, isDump ? Form::Json : way.form)) << reply.substr(0, 2000);
-        EXPECT_EQ(reply.find("-Pass1"), reply.npos) << "a password of the preset";
+        EXPECT_LACKS(reply, "-Pass1") << "a password of the preset";
         for (const auto& property : std::span(entry.properties, *entry.numProperties)) {
             if (property.id && property.id->secret) {
                 EXPECT_FALSE(showsSecret(reply, *property.id, way.form)) << property.id->name;

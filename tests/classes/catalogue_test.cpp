@@ -53,18 +53,15 @@ TEST_F(Catalogue, RightsNameClassesAsTheTableDoes)
 
 TEST_F(Catalogue, LesserRolesKeepToTheirWork)
 {
-    constexpr int switchAdmin = 4, operatorRole = 5, zoneAdmin = 6, user = 3;
+    constexpr int switchAdmin = 4;
     const struct {
         int role;
         const char* name;
         bool mayChange;
     } cases[] = {
-        {zoneAdmin, "Zorvant_Txn", true},
-        {user, "Zorvant_Txn", false},
-        {switchAdmin, "Zorvant_ConfigDownload", true},
-        {operatorRole, "Zorvant_ConfigDownload", false},
-        {switchAdmin, "Zorvant_FactoryReset", false},
-        {operatorRole, "Zorvant_ConfigureFabric", false},
+        {role::zoneAdmin, "Zorvant_Txn", true},        {role::user, "Zorvant_Txn", false},
+        {switchAdmin, "Zorvant_ConfigDownload", true}, {role::operatorRole, "Zorvant_ConfigDownload", false},
+        {switchAdmin, "Zorvant_FactoryReset", false},  {role::operatorRole, "Zorvant_ConfigureFabric", false},
     };
     for (const auto& [role, name, mayChange] : cases)
         EXPECT_EQ(verifyRbac(MOX_getClassByName(name)->classId, MOX_OP_SET, role, role, 128, nullptr) == 0, mayChange)

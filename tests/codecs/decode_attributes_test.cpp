@@ -21,7 +21,7 @@ protected:
     }
 };
 
-TEST_F(AttributesTest, RouteOfAnXmlRequest)
+TEST_F(AttributesTest, TheRootOfAnXmlRequestSaysWhereItGoes)
 {
     ASSERT_EQ(read("<Request type='ASYNC' asyncId='12345' txnId='99999999999' asyncPartialResp='1' opcode='Extrinsic' "
                    "opname='Reboot' responseUrl='http://a'><Audit/><Class name='A'/><Class name='B'/></Request>")
@@ -59,7 +59,7 @@ TEST_F(AttributesTest, LongRequestIsReadUpToItsObjects)
     EXPECT_EQ(read(("<Request opcode=GetInstance'>" + document).c_str()).code, MOX_INVALID_PARAMETER);
 }
 
-TEST_F(AttributesTest, RouteOfAJsonRequest)
+TEST_F(AttributesTest, TheMembersOfAJsonRequestSayWhereItGoes)
 {
     // Of two members with the same name the last counts here. The decoder refuses such a document.
     EXPECT_EQ(readJson(R"("type": "Asynchronous", "asyncId": 7, "opcode": "x", "opcode": "GetInstance",
@@ -77,7 +77,7 @@ TEST_F(AttributesTest, RouteOfAJsonRequest)
     EXPECT_EQ(mox_getRequestAttributes_js(&session, "{", &attributes), MOX_INVALID_PARAMETER);
 }
 
-TEST_F(AttributesTest, SummaryOfAReply)
+TEST_F(AttributesTest, OnlyRepliesHaveASummary)
 {
     MOX_ResponseAttributes summary{};
     constexpr char reply[] = "<Response hasError='1' opcode='SetInstance' ad='255' objectCount='3'/>";
@@ -90,7 +90,7 @@ TEST_F(AttributesTest, SummaryOfAReply)
     EXPECT_EQ(summary.ad, 0);
 }
 
-TEST_F(AttributesTest, AuditDataAlone)
+TEST_F(AttributesTest, TheLastAuditElementCounts)
 {
     const auto parse = [&](const std::string& document) {
         clear();

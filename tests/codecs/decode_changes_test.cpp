@@ -44,7 +44,7 @@ protected:
     }
 };
 
-TEST_F(DecodeChangesTest, ValuesOfPlainXml)
+TEST_F(DecodeChangesTest, ValuesThatDoNotFitTheirTypeAreRefused)
 {
     const struct {
         const char* type;
@@ -104,7 +104,7 @@ TEST_F(DecodeChangesTest, ValuesOfPlainXml)
     }
 }
 
-TEST_F(DecodeChangesTest, Shapes)
+TEST_F(DecodeChangesTest, ValuesOfAnotherShapeAreRefused)
 {
     const struct {
         Form form;
@@ -158,7 +158,7 @@ TEST_F(DecodeChangesTest, Shapes)
     }
 }
 
-TEST_F(DecodeChangesTest, EmptyValuesAndLists)
+TEST_F(DecodeChangesTest, ADeleteNeverLosesAnEmptyList)
 {
     const struct {
         Form form;

@@ -75,7 +75,7 @@ protected:
     const std::string text = std::string(3000, 'x');
 };
 
-TEST_F(DecodeMemoryTest, Json)
+TEST_F(DecodeMemoryTest, AJsonDocumentIsReadWholeOrNotAtAll)
 {
     const auto document = R"({"request": {"restFormat": 2, "restOperation": 16, "classname": "sample-container",
         "opcode": "SetInstance", "class": {"sample-container": {"sample-string": ")" +
@@ -83,7 +83,7 @@ TEST_F(DecodeMemoryTest, Json)
     expectWholeOrShort([&] { return decodeJson(document); });
 }
 
-TEST_F(DecodeMemoryTest, Xml)
+TEST_F(DecodeMemoryTest, AnXmlDocumentIsReadWholeOrNotAtAll)
 {
     const auto document = "<Request objectCount='1' opcode='SetInstance' restFormat='1'><Class name='sample-container'>"
                           "<sample-container><sample-string>" +

@@ -51,7 +51,7 @@ protected:
 
 constexpr char badInput[] = "ff1002 Invalid input data";
 
-TEST_F(DecodeRestTest, ValuesInXml)
+TEST_F(DecodeRestTest, XmlValuesMustFitTheirLeaf)
 {
     const struct {
         const char* leaf;
@@ -112,7 +112,7 @@ TEST_F(DecodeRestTest, ValuesInXml)
     EXPECT_EQ(xmlLeaf("<sample-string>" + escaped + "</sample-string>"), "SampleString=" + text);
 }
 
-TEST_F(DecodeRestTest, ValuesInJson)
+TEST_F(DecodeRestTest, JsonValuesMustFitTheirLeaf)
 {
     const struct {
         const char* leaf;
@@ -181,7 +181,7 @@ TEST_F(DecodeRestTest, ReadsTakeValuesAsTheyCome)
     }
 }
 
-TEST_F(DecodeRestTest, LeavesThatARequestMayCarry)
+TEST_F(DecodeRestTest, ReadOnlyAndUnknownLeavesAreRefused)
 {
     const struct {
         const char* opcode;
@@ -206,7 +206,7 @@ TEST_F(DecodeRestTest, LeavesThatARequestMayCarry)
     EXPECT_EQ(jsonLeaf(R"("principal-selection-enabled": true)", "fabric"), "FabricPrincipal=1");
 }
 
-TEST_F(DecodeRestTest, ResourcesOfADocument)
+TEST_F(DecodeRestTest, ADocumentHoldsOnlyTheResourcesThatItNames)
 {
     const std::string unsupported = "ff1505 Requested resource is not supported";
     const std::string first = "<sample-list><sample-uint32>1</sample-uint32></sample-list>";
@@ -268,7 +268,7 @@ TEST_F(DecodeRestTest, EachObjectHasItsOwnLeaves)
               format("%x Invalid resource attribute in the request", MOX_UNKNOWN_LEAF));
 }
 
-TEST_F(DecodeRestTest, ObjectsBeyondReason)
+TEST_F(DecodeRestTest, TooManyObjectsAreRefused)
 {
     std::string list = "{}";
     for (int i = 0; i < 50000; ++i)
@@ -287,7 +287,7 @@ TEST_F(DecodeRestTest, NothingRunsBehindALeafWithoutAName)
     EXPECT_EQ(read(R"({"sample-list": {"": 1}})"), "");
 }
 
-TEST_F(DecodeRestTest, MembersThatJsonRequestsNeed)
+TEST_F(DecodeRestTest, JsonRequestsWithoutTheirMembersAreRefused)
 {
     const struct {
         const char* document;
@@ -308,7 +308,7 @@ TEST_F(DecodeRestTest, MembersThatJsonRequestsNeed)
         EXPECT_EQ(outcome(decodeJson(document)), expected) << document;
 }
 
-TEST_F(DecodeRestTest, CamelCaseNamesWhereTheThreadAsksForThem)
+TEST_F(DecodeRestTest, NamesAreInCamelCaseWhereTheThreadAsksForIt)
 {
     const CamelCase camelCase;
     EXPECT_EQ(jsonLeaf(R"("sampleUint32": 1, "sampleContainerIntegerLeaflist": {"sampleContainerIntegerLeaf": [1]})",

@@ -81,7 +81,7 @@ TEST_F(DecodeXmlTest, TheKeyOfAChangeIsNotCutIntoAnother)
         EXPECT_EQ(decode("SetInstance", slot).code, 0) << slot;
 }
 
-TEST_F(DecodeXmlTest, ValuesOfEveryType)
+TEST_F(DecodeXmlTest, ValuesAreReadInTheTypeOfTheirProperty)
 {
     const struct {
         const char* element;
@@ -152,7 +152,7 @@ TEST_F(DecodeXmlTest, ValuesOfEveryType)
               "string=");
 }
 
-TEST_F(DecodeXmlTest, MapsOfAnotherSwitch)
+TEST_F(DecodeXmlTest, OnlyASingleMapMayLackItsId)
 {
     const auto decode = [&](const std::string& element) {
         return outcome(decodeXml(requestWith(classElement(element, "Zorvant_Unknown")), otherWwn));
@@ -210,7 +210,7 @@ TEST_F(DecodeXmlTest, AChangeWhoseObjectsAreInTheWrongPlaceIsRefused)
     EXPECT_EQ(decodeXml("<Request opcode='SetInstance'/>").code, 0);
 }
 
-TEST_F(DecodeXmlTest, OperationsOfMultiCode)
+TEST_F(DecodeXmlTest, MultiCodeHoldsSeveralOperations)
 {
     const auto operation = [](const char* opcode) {
         return "<Operation objectCount='1' opcode='" + std::string(opcode) + "'>" + classElement("") + "</Operation>";
@@ -227,7 +227,7 @@ TEST_F(DecodeXmlTest, OperationsOfMultiCode)
     EXPECT_EQ(request.operations, nullptr);
 }
 
-TEST_F(DecodeXmlTest, AssociationsOfTheirOperations)
+TEST_F(DecodeXmlTest, OnlyOperationsOnAssociationsReadThem)
 {
     const auto document = [](const char* opcode) {
         return requestWith(classElement("<Association name='Memtest_In_Memtest' objectCount='2'>" + classElement("") +
@@ -290,7 +290,7 @@ TEST_F(DecodeXmlTest, AuthenticationIsChecked)
     auto& account = tarix::model().part<tarix::Accounts>().accounts["ada"];
     account.setPassword("secret");
     account.homeFabric = 128;
-    account.roles[128] = 5;
+    account.roles[128] = role::operatorRole;
     const auto decode = [&](const std::string& attributes) {
         return outcome(decodeXml(requestWith("<Authentication " + attributes + "/>")));
     };
@@ -298,7 +298,7 @@ TEST_F(DecodeXmlTest, AuthenticationIsChecked)
 
     EXPECT_EQ(decode("AuthType='basicsession2'" + id), "");
     ASSERT_TRUE(request.auth_p);
-    EXPECT_EQ(request.auth_p->userRole, 5);
+    EXPECT_EQ(request.auth_p->userRole, role::operatorRole);
     EXPECT_STREQ(request.auth_p->authId, passwordOfAda);
 
     tarix::fail("secPasswdAuth", -42);

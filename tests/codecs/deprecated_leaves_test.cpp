@@ -43,7 +43,7 @@ protected:
     MOX_DeprecatedLeaf booleans[1] = {{&state, &oldState, &newState, mox_cmp_uint_booleanv2}};
 };
 
-TEST_F(DeprecatedLeavesTest, NumberThatABooleanReplaces)
+TEST_F(DeprecatedLeavesTest, ANumberMustAgreeWithTheBooleanThatReplacesIt)
 {
     EXPECT_EQ(validate(1, 0), "Invalid inputs used for deprecated leaf 'enabled-state' and new leaf "
                               "'enabled-state-v2' with conflicting value.");
@@ -64,7 +64,7 @@ TEST_F(DeprecatedLeavesTest, NumberThatABooleanReplaces)
     EXPECT_EQ(validate(-1, -1, 2), "Invalid inputs used for leaf");
 }
 
-TEST_F(DeprecatedLeavesTest, NumberThatANameReplaces)
+TEST_F(DeprecatedLeavesTest, ANumberStandsForTheNameThatReplacesIt)
 {
     MOX_DeprecatedLeaf names[] = {{&state, &oldState, &newName, mox_cmp_int_2_enum, speedName}};
     const auto validate = [&](int old, const char* name) {

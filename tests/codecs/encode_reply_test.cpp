@@ -82,11 +82,11 @@ TEST_F(EncodeReplyTest, RootTellsOfTheRequest)
     EXPECT_EQ(attributes(), "opcode=\"EnumerateInstances\" objectCount=\"0\" hasError=\"0\" ad=\"255\"");
 
     storeConfig("http.port", 8080);
-    EXPECT_NE(encode(request).text.find("http://192.0.2.20:8080/moxobject.xsd"), std::string::npos);
+    EXPECT_HOLDS(encode(request).text, "http://192.0.2.20:8080/moxobject.xsd");
 
     const auto warned = sampleObject(1);
     addObjectError(&session, *warned, libraryError(1, "mind", MOX_WARNING));
-    EXPECT_NE(reply(MOX_PLAIN_XML, {warned.get()}).text.find("propertyCount=\"1\" hasError=\"0\""), std::string::npos);
+    EXPECT_HOLDS(reply(MOX_PLAIN_XML, {warned.get()}).text, "propertyCount=\"1\" hasError=\"0\"");
 
     request.op.opcode = MOX_OP_EXTRINSIC;
     copyText(request.op.opname, "FCPing");
@@ -126,11 +126,11 @@ TEST_F(EncodeReplyTest, MultiCodeHasAnElementForEachOperation)
 
     const auto text = encode(request).text;
 
-    EXPECT_NE(text.find("opcode=\"MultiCode\" objectCount=\"0\" hasError=\"1\""), text.npos);
+    EXPECT_HOLDS(text, "opcode=\"MultiCode\" objectCount=\"0\" hasError=\"1\"");
     const size_t get = text.find("\n  <Operation opcode=\"GetInstance\" objectCount=\"1\" hasError=\"0\">\n    <Class");
     const size_t set = text.find("\n  <Operation opcode=\"SetInstance\" objectCount=\"1\" hasError=\"1\">\n    <Class");
     EXPECT_LT(get, set);
-    EXPECT_NE(set, text.npos);
+    EXPECT_LT(set, text.size());
     EXPECT_EQ(second.objects.count, 1);
 }
 
@@ -159,7 +159,7 @@ TEST_F(EncodeReplyTest, AssociatedObjectsStandBesideOrWithinTheirObject)
 
     const auto enumeration = reply(MOX_PLAIN_XML, {source.get()}, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES).text;
     EXPECT_EQ(outline(enumeration), "(1)(8)(9)");
-    EXPECT_NE(enumeration.find("opcode=\"EnumerateAssociatedInstances\" objectCount=\"1\""), enumeration.npos);
+    EXPECT_HOLDS(enumeration, "opcode=\"EnumerateAssociatedInstances\" objectCount=\"1\"");
     EXPECT_EQ(association.count, 3);
     EXPECT_EQ(outline(reply(MOX_PLAIN_XML, {source.get()}, MOX_OP_GET_ASSOCIATED_INSTANCE).text),
               "(1<Association name=\"Zorvant_SampleList\" objectCount=\"3\">(1)(8)(9))");
@@ -283,7 +283,7 @@ TEST_F(EncodeReplyTest, RestReplyLeavesOutWhatIsNotThere)
     EXPECT_EQ(reply(MOX_REST_XML, {object.get()}).text,
               "<?xml version=\"1.0\"?>\n<Response>\n  <sample-list>\n"
               "    <sample-uint32>1</sample-uint32>\n  </sample-list>\n</Response>\n");
-    EXPECT_NE(reply(MOX_PLAIN_XML, {object.get()}).text.find("SampleInt32"), std::string::npos);
+    EXPECT_HOLDS(reply(MOX_PLAIN_XML, {object.get()}).text, "SampleInt32");
 
     // A class that is not for REST has no leaves.
     const auto memtest = newObject(&session, wwn, ZORVANT_MEMTEST_ID);
@@ -320,9 +320,8 @@ TEST_F(EncodeReplyTest, ObjectsOfAPropertyStandUnderTheirClass)
     }
    ])");
     const auto plain = reply(MOX_PLAIN_XML, {wrapper.get()}).text;
-    EXPECT_NE(plain.find("type=\"object_array\" encoding=\"No Encoding\" itemCount=\"2\"/>\n    <sample-list>\n"
-                         "      <Property name=\"SampleUInt32\""),
-              plain.npos);
+    EXPECT_HOLDS(plain, "type=\"object_array\" encoding=\"No Encoding\" itemCount=\"2\"/>\n    <sample-list>\n"
+                        "      <Property name=\"SampleUInt32\"");
 }
 
 TEST_F(EncodeReplyTest, OnlyRequestsCarrySecrets)
@@ -338,7 +337,7 @@ TEST_F(EncodeReplyTest, OnlyRequestsCarrySecrets)
     const auto object = withSecret();
     MOX_Instance* objects[] = {object.get(), nullptr};
     auto request = mox_CreateRequest(MOX_OP_SET, objects, 1);
-    EXPECT_NE(encode(request).text.find("hidden"), std::string::npos);
+    EXPECT_HOLDS(encode(request).text, "hidden");
 
     const MOX_PropertyDesc asInDocuments{.type = mox_ptype_string, .name = "Phrase"};
     const MOX_Value newValue{.string = strdup("hidden")};
@@ -349,12 +348,12 @@ TEST_F(EncodeReplyTest, OnlyRequestsCarrySecrets)
     for (auto format : {MOX_PLAIN_XML, MOX_REST_XML, MOX_REST_JSON}) {
         for (auto opcode : {MOX_OP_GET, MOX_OP_SET, MOX_OP_RENAME, MOX_OP_ENUMERATE_INSTANCES, MOX_OP_EXTRINSIC}) {
             const auto text = reply(format, {object.get()}, opcode).text;
-            EXPECT_EQ(text.find("hidden"), text.npos) << text;
-            EXPECT_NE(text.find("hrase"), text.npos) << text;
+            EXPECT_LACKS(text, "hidden");
+            EXPECT_HOLDS(text, "hrase");
         }
     }
     addObjectError(&session, *object, libraryError(MOX_FAILED, "its path names the key"));
-    EXPECT_EQ(reply(MOX_REST_XML, {object.get()}).text.find("hidden"), std::string::npos);
+    EXPECT_LACKS(reply(MOX_REST_XML, {object.get()}).text, "hidden");
 }
 
 TEST_F(EncodeReplyTest, TheClassSaysWhatIsSecretAlsoOnOtherSwitches)
@@ -364,7 +363,7 @@ TEST_F(EncodeReplyTest, TheClassSaysWhatIsSecretAlsoOnOtherSwitches)
         for (const char* name : {"Zorvant_UserConfig", "Zorvant_Connection"}) {
             const auto object = newObject(&session, target, *MOX_getClassByName(name)->classId);
             mox::set(&session, *object, asInDocuments, "hidden");
-            EXPECT_EQ(reply(MOX_PLAIN_XML, {object.get()}).text.find("aGlkZGVu"), std::string::npos) << name;
+            EXPECT_LACKS(reply(MOX_PLAIN_XML, {object.get()}).text, "aGlkZGVu") << name;
         }
     }
 }
@@ -379,7 +378,7 @@ TEST_F(EncodeReplyTest, NamesAreInCamelCaseForThreadsThatWantIt)
     pthread_setspecific(ccaseKey, nullptr);
     EXPECT_EQ(between(xml, "<Response>\n", "</Response>"),
               "  <sampleList>\n    <sampleUint32>1</sampleUint32>\n  </sampleList>\n");
-    EXPECT_NE(json.find("\"sampleList\": {\n   \"sampleUint32\": 1"), json.npos);
+    EXPECT_HOLDS(json, "\"sampleList\": {\n   \"sampleUint32\": 1");
 }
 
 TEST_F(EncodeReplyTest, JsonReplyIsAListOrAnObject)
@@ -409,7 +408,7 @@ TEST_F(EncodeReplyTest, ResultSetsAreAnsweredInPlaceOfTheObjects)
     auto request = mox_CreateRequest(MOX_OP_ENUMERATE_INSTANCES, inputs, 1);
     request.op.results = &first;
     request.replyMarker = 1;
-    EXPECT_NE(encode(request).text.find("objectCount=\"3\""), std::string::npos);
+    EXPECT_HOLDS(encode(request).text, "objectCount=\"3\"");
 
     session.flags = MOX_SESSION_WRAP_IN_PARENT;
     copyText(request.parentContainer, "samples");

@@ -117,8 +117,8 @@ TEST_F(RequestsTest, AValueThatCannotBeReadRefusesOnlyAChangeThatUsesIt)
                                 std::string(name) + "\" type=\"" + type + "\"><Value>" + value + "</Value></Property>");
     };
     const auto reply = ask(change("Zorvant_FRU", "UpdateDate", "datetime", "3/18/2024"));
-    EXPECT_EQ(reply.find("UpdateDate"), reply.npos) << reply;
-    EXPECT_NE(reply.find(R"(propertyCount="1")"), reply.npos) << reply;
+    EXPECT_LACKS(reply, "UpdateDate");
+    EXPECT_HOLDS(reply, R"(propertyCount="1")");
     ask(change("Zorvant_SNMPV1Account", "IsReadOnly", "boolean", "maybe"), MOX_INVALID_PARAMETER, "Invalid input data");
 
     const std::string port = R"(<Property name="SlotPort" type="string"><Value>0/5</Value></Property>)";
@@ -128,7 +128,7 @@ TEST_F(RequestsTest, AValueThatCannotBeReadRefusesOnlyAChangeThatUsesIt)
         MOX_INVALID_PARAMETER, "Invalid input data");
     const auto shown = ask(plainRequest(R"(opcode="GetInstance")", "Zorvant_SwitchFCPort",
                                         port + R"(<Property name="PortName" type="string"><Value/></Property>)"));
-    EXPECT_EQ(shown.find("renamed"), shown.npos) << shown;
+    EXPECT_LACKS(shown, "renamed");
 }
 
 TEST_F(RequestsTest, RefusedRequestsHaveNoReply)
@@ -175,8 +175,7 @@ TEST_F(RequestsTest, TheDaemonRunsMultiCodeRequestsUpToTheFirstFailure)
         ask("<Request opcode=\"MultiCode\">" + keys + operation("SetInstance", "Zorvant_Memtest") + keys + "</Request>",
             MOX_FAILED, "No settable data"),
         "");
-    EXPECT_NE(ask("<Request opcode=\"MultiCode\"/>").find(R"(opcode="MultiCode" objectCount="0" hasError="0")"),
-              std::string::npos);
+    EXPECT_HOLDS(ask("<Request opcode=\"MultiCode\"/>"), R"(opcode="MultiCode" objectCount="0" hasError="0")");
 }
 
 // ---- REST documents
@@ -205,7 +204,7 @@ TEST_F(RequestsTest, ARestListIsCreatedReadAndDeleted)
  }
 })");
     const auto all = ask(restRequest("EnumerateInstances", "sample-list", "{}"));
-    EXPECT_NE(all.find("\"sample-uint32\": 2"), std::string::npos);
+    EXPECT_HOLDS(all, "\"sample-uint32\": 2");
     EXPECT_EQ(all.find("  \"sample-list\": [\n"), std::string("{\n \"Response\": {\n").size());
     ask(restRequest("DeleteInstance", "sample-list", R"([{"sample-uint32": 1}, {"sample-uint32": 2}])"));
     EXPECT_EQ(ask(restRequest("DeleteInstance", "sample-list", R"({"sample-uint32": 2})"), MOX_INVALID_PARAMETER,
@@ -284,12 +283,12 @@ TEST_F(RequestsTest, RequestsOfManyThreadsDoNotMix)
             for (int turn = 0; turn < 20; ++turn) {
                 const auto set = answer(
                     own, wwn, restRequest("SetInstance", "sample-container", R"({"sample-string": ")" + text + "\"}"));
-                EXPECT_NE(set.reply.find(text), std::string::npos);
+                EXPECT_HOLDS(set.reply, text);
                 const auto get = answer(own, wwn, restRequest("GetInstance", "sample-container", "{}"));
                 EXPECT_TRUE(std::regex_search(get.reply, uniform)) << get.reply;
                 const auto plain = answer(own, wwn, plainRequest(R"(opcode="EnumerateInstances")", "Zorvant_Memtest"));
                 EXPECT_EQ(plain.result.code, MOX_SUCCESS);
-                EXPECT_NE(plain.reply.find("propertyCount=\"21\""), std::string::npos);
+                EXPECT_HOLDS(plain.reply, "propertyCount=\"21\"");
             }
         });
     for (auto& thread : threads)

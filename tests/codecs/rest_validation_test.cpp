@@ -43,7 +43,7 @@ protected:
     std::string allowed;
 };
 
-TEST_F(RestValidationTest, MethodsOfAResource)
+TEST_F(RestValidationTest, AResourceHasOnlyTheMethodsOfItsClass)
 {
     const auto validate = [&](const char* resource, int32_t method) {
         return mox_validate_rest_method(&session, resource, nullptr, method, nullptr, 0, 0);
@@ -63,7 +63,7 @@ TEST_F(RestValidationTest, MethodsOfAResource)
     EXPECT_EQ(validate("show-status", GET), -1);
 }
 
-TEST_F(RestValidationTest, MethodsOfALeaf)
+TEST_F(RestValidationTest, OnlyLeavesThatCanBeWrittenArePatched)
 {
     EXPECT_EQ(validate("show-status", GET, {"message-id", "5", "status"}), 0);
     EXPECT_EQ(leaf.type, mox_ptype_string);
@@ -88,7 +88,7 @@ TEST_F(RestValidationTest, MethodsOfALeaf)
     EXPECT_EQ(leaf.nameCount, 10);
 }
 
-TEST_F(RestValidationTest, AllowHeader)
+TEST_F(RestValidationTest, TheAllowHeaderListsTheMethodsOfTheResource)
 {
     const struct {
         std::vector<std::string> resources;
@@ -114,7 +114,7 @@ TEST_F(RestValidationTest, AllowHeader)
     EXPECT_EQ(methods({"sample-list"}, "sample-container-string-leaflist", true), 0);
 }
 
-TEST_F(RestValidationTest, QueryParameters)
+TEST_F(RestValidationTest, EachWrongQueryParameterHasItsOwnCode)
 {
     const auto query = [&](std::vector<std::string> names) {
         std::vector<MOX_QueryParameter> parameters;

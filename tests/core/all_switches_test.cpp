@@ -108,7 +108,7 @@ TEST_F(AllSwitchesTest, ErrorsInsideShowOutside)
     EXPECT_TRUE(objectsIn(*list[0]).empty());
 }
 
-TEST_F(AllSwitchesTest, MissingClassesAndProperties)
+TEST_F(AllSwitchesTest, MissingClassesAndPropertiesAreReported)
 {
     // The class of the defined zoning comes with a plug-in module.
     EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_VFALLDEFINEDCONF_ID, wwn, &list), MOX_NOT_SUPPORTED,
@@ -165,7 +165,7 @@ TEST_F(SeveralFabricsTest, AnErrorIsNotTakenForAnEmptyFabric)
     tarix::fail("ipcSendRcv", -1); // in the first fabric
     const auto [result, reply] = ask("fibrechannel-statistics-db", "EnumerateInstances", {128, 10});
     EXPECT_STREQ(result.text, "IPC failed");
-    EXPECT_NE(reply.find("errors"), reply.npos) << reply;
+    EXPECT_HOLDS(reply, "errors");
 }
 
 TEST_F(SeveralFabricsTest, AccountsAreChangedOnce)

@@ -116,7 +116,7 @@ TEST_F(AsyncTest, IdsAreNeverUsedTwice)
 TEST_F(AsyncTest, SavesANewRequestAndDescribesItsCaller)
 {
     gset_eff_name("operator1");
-    session.roleTable[128] = 2;
+    session.roleTable[128] = role::admin;
     EXPECT_RESULT(ask(request, &admin), MOX_SUCCESS, "");
     ASSERT_EQ(daemon.asked.size(), 1u);
     const auto& record = daemon.asked[0];
@@ -125,12 +125,12 @@ TEST_F(AsyncTest, SavesANewRequestAndDescribesItsCaller)
     EXPECT_STREQ(record.className, "Zorvant_MetaInfo");
     EXPECT_STREQ(record.environment.userName, "operator1");
     EXPECT_STREQ(record.environment.role, "admin");
-    EXPECT_EQ(record.roleTable[128], 2);
-    EXPECT_EQ(record.context.userRole, 2);
+    EXPECT_EQ(record.roleTable[128], role::admin);
+    EXPECT_EQ(record.context.userRole, role::admin);
     EXPECT_EQ(memcmp(record.context.targetWwn, wwn, sizeof wwn), 0);
     EXPECT_EQ(readFile(requestFile(record.id)), request);
-    EXPECT_NE(reply.find("Queued"), std::string::npos) << reply;
-    EXPECT_NE(reply.find(std::to_string(record.id)), std::string::npos);
+    EXPECT_HOLDS(reply, "Queued");
+    EXPECT_HOLDS(reply, std::to_string(record.id));
 }
 
 TEST_F(AsyncTest, ARefusedRequestLeavesNothingBehind)
@@ -343,8 +343,8 @@ TEST_F(AsyncTest, NoRoadSavesCredentials)
 
     for (const auto& record : {daemon.asked.at(0), daemon.asked.back()}) {
         const auto saved = readFile(requestFile(record.id)).value_or("");
-        EXPECT_NE(saved.find("<Class"), saved.npos);
-        EXPECT_EQ(saved.find("dXNlcjp1"), saved.npos) << saved;
+        EXPECT_HOLDS(saved, "<Class");
+        EXPECT_LACKS(saved, "dXNlcjp1");
         EXPECT_STREQ(record.environment.userName, "user");
     }
 }
@@ -353,7 +353,7 @@ TEST_F(AsyncTest, AFinishedRequestIsFetchedAndMarked)
 {
     daemon.answer.state = MOX_IN_PROGRESS;
     EXPECT_RESULT(ask(poll), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("Progress"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "Progress");
     EXPECT_EQ(daemon.asked.size(), 1u);
 
     daemon.answer.state = MOX_DONE;
@@ -366,11 +366,11 @@ TEST_F(AsyncTest, AFinishedRequestIsFetchedAndMarked)
 
     // REST front ends get the status object instead of the reply.
     EXPECT_RESULT(askRest("show-status", id, &admin), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("\"done\""), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "\"done\"");
     EXPECT_EQ(daemon.asked.back().state, MOX_DELIVERED);
     const size_t messages = daemon.asked.size();
     EXPECT_RESULT(askRest("show-status", 21000, &admin), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("21000"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "21000");
     EXPECT_EQ(daemon.asked.size(), messages) << "the status of a configuration download needs no daemon";
 }
 
@@ -445,7 +445,7 @@ TEST_F(AsyncTest, APartialReplyComesFromTheRequestItself)
     std::string partial = request;
     partial.insert(partial.find(" opcode"), R"( asyncId="5000000" asyncPartialResp="1")");
     EXPECT_RESULT(ask(partial.c_str()), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("asyncOperationStatus=\"progress\""), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "asyncOperationStatus=\"progress\"");
     EXPECT_EQ(mox_getNVData("asyncPartialResp"), nullptr);
 }
 

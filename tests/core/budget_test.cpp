@@ -44,8 +44,7 @@ TEST_F(BudgetTest, SmallDocumentsDoNotGetLargeAnswers)
     EXPECT_EQ(send(json("EnumerateInstances", "fibrechannel", 1000)), "The request enumerates a class too often");
     EXPECT_EQ(send(json("GetInstance", "fibrechannel", 49'000)), tooManyObjects);
     EXPECT_EQ(send(xml("EnumerateSelectedInstances", 1000)), "The request enumerates a class too often");
-    EXPECT_NE(send(json("EnumerateInstances", "fibrechannel", 2)).find("fibrechannel"), std::string::npos)
-        << "the next request starts anew";
+    EXPECT_HOLDS(send(json("EnumerateInstances", "fibrechannel", 2)), "fibrechannel") << "the next request starts anew";
 }
 
 TEST_F(BudgetTest, LargeValuesCountAsWhatTheyAre)

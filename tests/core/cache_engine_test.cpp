@@ -14,6 +14,7 @@
 #include "tarix/standin/control.h"
 #include "tarix/scn.h"
 #include "tarix/switch.h"
+#include "tests/fixture.h"
 
 using namespace mox;
 
@@ -138,7 +139,7 @@ TEST_F(CacheEngineTest, DataAreRefreshedWhenTheyHaveChanged)
     for (const char* line :
          {"Num entries :1\n", "CacheDirectory :/tmp/engine_data\n", "Cache Update run for :6 times\n",
           "Object Name :speeds\n", "# of Creation :3\n", "temp file name :/tmp/engine_data/data_"})
-        EXPECT_NE(table.find(line), std::string::npos) << line;
+        EXPECT_HOLDS(table, line);
 }
 
 TEST_F(CacheEngineTest, ProvidersChooseHowOftenAndHowMuch)
@@ -238,7 +239,7 @@ TEST_F(CacheEngineTest, TheHostCanFlushEverything)
     EXPECT_EQ(cached("speeds"), "version 2");
 }
 
-TEST_F(CacheEngineTest, LimitsAndMissingSettings)
+TEST_F(CacheEngineTest, OnlySoManyProvidersAreAccepted)
 {
     for (int i = 0; i < 256; ++i)
         ASSERT_EQ(add(provider("many")), 0);
@@ -271,13 +272,10 @@ TEST_F(CacheEngineTest, TheThreadRefreshesWhileOthersReadAndWrite)
                 UnregisterCacheProvider(&brief);
             }
         });
-        const auto giveUp = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-        while (sources["busy"].updates < start && std::chrono::steady_clock::now() < giveUp)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        EXPECT_TRUE(test::comesTrue([&] { return sources["busy"].updates >= start; })) << "the data stay old";
         reader.join();
         writer.join();
         EXPECT_EQ(stopCacheEngine(), 0);
-        EXPECT_GE(sources["busy"].updates, start);
         EXPECT_EQ(files(), 0u);
         setUp();
     }

@@ -65,10 +65,10 @@ TEST_F(CommandRunnerTest, PassesTheCallersNameAndRolesOn)
 {
     setenv("GEPS_EFF_NAME", "eve", 1); // left by an earlier request
     gset_eff_name("ada");
-    std::fill(std::begin(session.roleTable), std::end(session.roleTable), 2);
+    std::fill(std::begin(session.roleTable), std::end(session.roleTable), role::admin);
     const auto text = run("env");
     EXPECT_EQ(text.find("/tarix/link_bin:/tarix/link_abin:/tarix/link_sbin 128 0 "), 0u) << text;
-    EXPECT_NE(text.find(" admin ada\n"), std::string::npos) << text;
+    EXPECT_HOLDS(text, " admin ada\n");
 }
 
 TEST_F(CommandRunnerTest, TellsTheDaemonWhatToEnd)

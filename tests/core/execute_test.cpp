@@ -335,12 +335,12 @@ TEST_F(ExecuteTest, AssociatedObjectsFollowTheirSourceAlsoIfTheyCouldBeStreamed)
         return success();
     };
     const auto reply = send(twoAssociations);
-    EXPECT_NE(reply.find("Zorvant_MetaInfo"), reply.npos) << reply;
+    EXPECT_HOLDS(reply, "Zorvant_MetaInfo");
     std::string one = twoAssociations;
     one.erase(one.find("<Association"), one.find("/>") + 2 - one.find("<Association"));
     const auto shown = send(one.c_str());
     EXPECT_LT(shown.find("Zorvant_Memtest"), shown.find("Zorvant_MetaInfo")) << shown;
-    EXPECT_NE(shown.find("Zorvant_MetaInfo"), shown.npos);
+    EXPECT_HOLDS(shown, "Zorvant_MetaInfo");
     int32_t length = 0;
     EXPECT_EQ(get_file_response(ResponseFile(false).name, &length), nullptr);
 }
@@ -436,8 +436,8 @@ TEST_F(ExecuteTest, AnAssociationThatTheClassDoesNotEnumerateSaysSo)
     const auto reply = send(R"(<Request opcode="EnumerateAssociatedInstances" objectCount="1">
         <Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="0">
         <Association name="Zorvant_Switch" objectCount="0"/></Class></Request>)");
-    EXPECT_NE(reply.find(R"(objectCount="1" hasError="1")"), reply.npos) << reply;
-    EXPECT_NE(reply.find("method not supported"), reply.npos) << reply;
+    EXPECT_HOLDS(reply, R"(objectCount="1" hasError="1")");
+    EXPECT_HOLDS(reply, "method not supported");
 }
 
 TEST_F(ExecuteTest, ARefusedObjectSaysSoAndDoesNotRun)

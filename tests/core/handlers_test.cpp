@@ -100,11 +100,11 @@ TEST_F(HandlersTest, RunPlainDocumentsHere)
 {
     EXPECT_RESULT(ask(get), MOX_SUCCESS, "");
     EXPECT_EQ(opcode, MOX_OP_GET);
-    EXPECT_NE(reply.find("MinorVersion"), std::string::npos);
+    EXPECT_HOLDS(reply, "MinorVersion");
     EXPECT_RESULT(ask("<Response opcode=\"GetInstance\"/>"), MOX_INVALID_PARAMETER, "wrong xml request data_in");
     EXPECT_EQ(reply, "");
     EXPECT_RESULT(ask(get, &guest), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("Authorization Error"), std::string::npos);
+    EXPECT_HOLDS(reply, "Authorization Error");
 }
 
 TEST_F(HandlersTest, AnIncompleteAuthenticationGivesNoRights)
@@ -114,7 +114,7 @@ TEST_F(HandlersTest, AnIncompleteAuthenticationGivesNoRights)
     EXPECT_RESULT(ask(document.c_str()), MOX_NOT_AUTHORIZED, "Authorization Error");
     MOX_AuthInfo admin = senderWith(role::admin);
     EXPECT_RESULT(ask(document.c_str(), &admin), MOX_SUCCESS, "");
-    EXPECT_EQ(reply.find("Authorization Error"), std::string::npos);
+    EXPECT_LACKS(reply, "Authorization Error");
 }
 
 TEST_F(HandlersTest, AFirmwareDownloadAnswersWithItsResultAlone)
@@ -136,13 +136,13 @@ TEST_F(HandlersTest, SendSomeDocumentsToTheDaemon)
     EXPECT_TRUE(daemon.segmentGoesWithSender) << "or a killed sender leaves its passwords behind";
     EXPECT_EQ(daemon.document, multi);
     EXPECT_EQ(daemon.caller.context.logicalSwitch, 0);
-    EXPECT_EQ(daemon.caller.context.userRole, 2);
+    EXPECT_EQ(daemon.caller.context.userRole, role::admin);
     EXPECT_EQ(reply, daemon.reply);
 
     // A caller who may not run all of the document is refused all of it.
     daemon.document.clear();
     EXPECT_RESULT(ask(multi, &guest), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("Authorization Error"), std::string::npos);
+    EXPECT_HOLDS(reply, "Authorization Error");
     EXPECT_EQ(daemon.document, "");
 
     daemon.answer.result = failure(MOX_NOT_FOUND, "no such port", 7);
@@ -160,7 +160,7 @@ TEST_F(HandlersTest, SendSomeDocumentsToTheDaemon)
     daemon.document.clear();
     copyText(session.appName, "MOXD-1");
     EXPECT_RESULT(ask(multi), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("MinorVersion"), std::string::npos);
+    EXPECT_HOLDS(reply, "MinorVersion");
     copyText(session.appName, "webd");
     ask(multi, nullptr, otherWwn);
     EXPECT_EQ(daemon.document, "");

@@ -152,7 +152,7 @@ TEST_F(InstanceTest, FreeInstancesTakesTheArrayOnlyWithACount)
     EXPECT_RESULT(MOX_FreeInstances(&session, array, 1), MOX_SUCCESS, "");
 }
 
-TEST_F(InstanceTest, TypeNames)
+TEST_F(InstanceTest, OnlySimpleTypesHaveAName)
 {
     char text[64] = "";
     const MOX_Property real{&ZORVANT_MEMTEST_REAL32_ID}, map{&ZORVANT_SAMPLECONTAINER_SAMPLEVALUEMAP_ID};

@@ -158,7 +158,7 @@ TEST_F(OperationsTest, ApplicationRecordsAreLinesOfText)
     EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_APPSERVER_ID, wwn, &list), MOX_SUCCESS, "");
     const std::string text(findText(only(), ZORVANT_APPSERVER_BUFFER_ID).value_or(""));
     EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), 2);
-    EXPECT_NE(text.find("portid1,appid1,entityid1,entityname1"), std::string::npos);
+    EXPECT_HOLDS(text, "portid1,appid1,entityid1,entityname1");
 }
 
 TEST_F(OperationsTest, ChangesOfAssociationsStayOnThisSwitch)

@@ -37,7 +37,7 @@ TEST_F(PropertyValuesTest, ANewKeyIsTakenOverWhateverHappens)
     free(values);
 }
 
-TEST_F(PropertyValuesTest, ArraysOutsideOfObjects)
+TEST_F(PropertyValuesTest, AnArrayOutsideOfAnObjectCanBeCopiedAndPrinted)
 {
     MOX_Property numbers{&ZORVANT_MEMTEST_SINT8_ARRAY_ID};
     setIntegers(numbers, std::vector<int64_t>{1, -2});

@@ -115,7 +115,7 @@ TEST_F(ResponseCacheTest, OthersDoNotGetWhatIsNotTheirs)
     MOX_AuthInfo guest = senderWith(role::unknown);
     ask(xml);
     EXPECT_RESULT(ask(xml, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
-    EXPECT_EQ(reply.find("sample-uint32"), std::string::npos);
+    EXPECT_LACKS(reply, "sample-uint32");
 }
 
 TEST_F(ResponseCacheTest, DamagedFilesAreReplaced)

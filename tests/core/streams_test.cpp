@@ -115,7 +115,7 @@ TEST_F(StreamTest, PlainSessionsStreamXml)
              "itemCount=\"2\">\n            <Value mapId=\"rx\">1</Value>\n            <Value mapId=\"tx\">two<",
              "encoding=\"No Encoding\" typeLength=\"0\">\n             <Value/>\n        </Property>\n",
          })
-        EXPECT_NE(sample.find(part), sample.npos) << part << "\n" << sample;
+        EXPECT_HOLDS(sample, part);
     xmlDoc* document = xmlReadMemory(sample.data(), static_cast<int>(sample.size()), nullptr, nullptr, 0);
     EXPECT_TRUE(document);
     xmlFreeDoc(document);
@@ -135,7 +135,7 @@ TEST_F(StreamTest, RestRowsLeaveOutWhatCouldNotBeRead)
             addPropertyError(&session, row, ZORVANT_FLEXPORT_PROTOCOL_ID, libraryError(1, "old", MOX_WARNING));
     });
     for (const char* name : {"0/0", "0/1", "0/2", "of port 2"})
-        EXPECT_NE(text.find(name), text.npos) << name << text;
+        EXPECT_HOLDS(text, name);
     EXPECT_EQ(text.find("<protocol>"), text.rfind("<protocol>")) << text;
 }
 
@@ -222,8 +222,8 @@ TEST_F(StreamTest, RestXmlLeavesOutWhatIsNoNumber)
         setMaps(*find(row, ZORVANT_SAMPLELIST_SAMPLEVALUEMAPARRAY_ID),
                 std::vector<MapEntry>{{"up", "-3.01", mox_ptype_real32}, {"down", "-inf", mox_ptype_real32}});
     });
-    EXPECT_EQ(text.find("sample-real32"), text.npos) << text;
-    EXPECT_NE(text.find("<up>-3.01</up></sample-container-multiple-leaves>"), text.npos) << text;
+    EXPECT_LACKS(text, "sample-real32");
+    EXPECT_HOLDS(text, "<up>-3.01</up></sample-container-multiple-leaves>");
 }
 
 TEST_F(StreamTest, ResponseWithoutRowsIsStillWhole)
@@ -284,8 +284,8 @@ TEST_F(StreamTest, AChangedTypeHoldsForOneRow)
             held(number).setType(mox_ptype_boolean_v2);
         setInteger(number, i == 0 ? 1 : 70000);
     });
-    EXPECT_NE(text.find("<sample-uint32>true<"), text.npos) << text;
-    EXPECT_NE(text.find("<sample-uint32>70000<"), text.npos) << text;
+    EXPECT_HOLDS(text, "<sample-uint32>true<");
+    EXPECT_HOLDS(text, "<sample-uint32>70000<");
 }
 
 TEST_F(StreamTest, OnlyNumbersOfJsonStandBare)
@@ -299,7 +299,7 @@ TEST_F(StreamTest, OnlyNumbersOfJsonStandBare)
             const MapEntry entries[] = {{"a", one.first, mox_ptype_uint32}, {"b", ""}};
             setMaps(*find(row, ZORVANT_SAMPLELIST_SAMPLEVALUEMAPARRAY_ID), entries);
         });
-        EXPECT_NE(text.find("{\"a\": " + (one.second ? one.first : '"' + one.first + '"') + ","), text.npos) << text;
+        EXPECT_HOLDS(text, "{\"a\": " + (one.second ? one.first : '"' + one.first + '"') + ",");
     }
 }
 
@@ -309,8 +309,8 @@ TEST_F(StreamTest, RowsShowNoSecrets)
     for (uint32_t flags : {0u, uint32_t{MOX_SESSION_STREAM}, uint32_t{MOX_SESSION_STREAM | MOX_SESSION_JSON}}) {
         session.flags = flags;
         const auto text = stream(id, 1, [](MOX_Instance& row, int) { setText(*row.find("Password"), "hidden"); });
-        EXPECT_NE(text.find("assword"), text.npos) << text;
-        EXPECT_EQ(text.find(flags == 0 ? "aGlkZGVu" : "hidden"), text.npos) << text;
+        EXPECT_HOLDS(text, "assword");
+        EXPECT_LACKS(text, flags == 0 ? "aGlkZGVu" : "hidden");
     }
 }
 

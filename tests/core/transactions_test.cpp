@@ -165,7 +165,7 @@ TEST_F(TransactionDocumentTest, AChangeBecomesTheNextStep)
     EXPECT_EQ(step.txnType, MOX_ACL_TXN);
     EXPECT_EQ(step.txnAction, MOX_TXN_STEP);
     EXPECT_EQ(readFile(requestFile(id)), change);
-    EXPECT_NE(reply.find("Open"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "Open");
 }
 
 TEST_F(TransactionDocumentTest, WithoutATransactionNothingIsSaved)
@@ -177,7 +177,7 @@ TEST_F(TransactionDocumentTest, WithoutATransactionNothingIsSaved)
     EXPECT_EQ(result.subcode, id);
     EXPECT_EQ(readFile(requestFile(id)), std::nullopt);
     EXPECT_RESULT(askForSteps(sequence(1)), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("Unable to retrive txn request status"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "Unable to retrive txn request status");
     auto unknown = recordOf(MOX_REQUEST_TXN, id);
     char* text = nullptr;
     EXPECT_EQ(mox_enumerateTxnResponseObject(&session, &unknown, &text).code, MOX_NOT_FOUND);
@@ -192,7 +192,7 @@ TEST_F(TransactionDocumentTest, StepsAreFetchedOneByOneOrTogether)
     EXPECT_RESULT(askForSteps(""), MOX_SUCCESS, "");
     EXPECT_EQ(reply, "ABC");
     EXPECT_RESULT(askForSteps(sequence(4)), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("Unable to retrieve response"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "Unable to retrieve response");
 
     ASSERT_EQ(mox_removeSequence(id, 2), 0);
     EXPECT_RESULT(askForSteps(""), MOX_NOT_FOUND, "Unable to retrieve data file");
@@ -206,9 +206,9 @@ TEST_F(TransactionDocumentTest, QuestionsComeTooEarlyWhileStepsAreRunning)
 {
     daemon.answer.state = MOX_IN_PROGRESS;
     EXPECT_RESULT(askForSteps(sequence(1)), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("Txn is queued or in progress"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "Txn is queued or in progress");
     EXPECT_RESULT(askForSteps(sequence(1), "GetInstance"), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("Progress"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "Progress");
     EXPECT_RESULT(askForSteps("", "GetInstance"), MOX_MISSING_KEY, "Missing Key Property (sequenceNum)");
 }
 

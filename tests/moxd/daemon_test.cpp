@@ -127,10 +127,10 @@ TEST_F(DaemonTest, ALongRequestIsPolledAndFetched)
 {
     const auto id = start("wait");
     EXPECT_RESULT(pollWhile(id, ">Queued<"), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find(">Progress<"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, ">Progress<");
     letGo();
     EXPECT_RESULT(result(id), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find(">waited\n<"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, ">waited\n<");
     EXPECT_EQ(statusOf(std::stoi(id)).state, MOX_DELIVERED);
     EXPECT_RESULT(poll("4194400"), MOX_FAILED, "Unable to retrieve response");
     EXPECT_RESULT(result(start("missing")), MOX_FAILED, "the command failed");
@@ -138,9 +138,9 @@ TEST_F(DaemonTest, ALongRequestIsPolledAndFetched)
 
 TEST_F(DaemonTest, RunsWithTheRightsOfTheCaller)
 {
-    std::fill(std::begin(session.roleTable), std::end(session.roleTable), 3);
+    std::fill(std::begin(session.roleTable), std::end(session.roleTable), role::user);
     EXPECT_RESULT(result(start("show", &observer)), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("shown to user"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "shown to user");
 
     // If the library lets a request pass by mistake, the daemon must refuse it.
     const std::string change = document("type=\"async\"", "show", "SetInstance");
@@ -152,7 +152,7 @@ TEST_F(DaemonTest, RunsWithTheRightsOfTheCaller)
     ASSERT_EQ(mox_save(record.id, change.data(), change.size()), 0);
     ASSERT_EQ(mox_scheduleAsyncRequest(&session, &record, &scheduled), 0);
     EXPECT_RESULT(result("4200000"), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("Authorization Error"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "Authorization Error");
 }
 
 TEST_F(DaemonTest, RunsJsonRequestsOfRestFrontEnds)
@@ -168,7 +168,7 @@ TEST_F(DaemonTest, RunsJsonRequestsOfRestFrontEnds)
     char* text = nullptr;
     int32_t length = 0;
     ASSERT_EQ(mox_retrieve(id, &text, &length), 0);
-    EXPECT_NE(std::string(text).find("sample-uint32"), std::string::npos) << text;
+    EXPECT_HOLDS(text, "sample-uint32");
     free(text);
 }
 
@@ -209,9 +209,9 @@ TEST_F(DaemonTest, AStoppedDaemonFinishesAndTheNextOneGoesOn)
     EXPECT_RESULT(poll(running), MOX_FAILED, "Unable to retrieve request status");
     daemon.start();
     EXPECT_RESULT(result(running), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("waited"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "waited");
     EXPECT_RESULT(result(waiting), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("shown to"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "shown to");
 }
 
 TEST_F(DaemonTest, AKilledDaemonLosesNothingInSilence)
@@ -223,7 +223,7 @@ TEST_F(DaemonTest, AKilledDaemonLosesNothingInSilence)
     for (const auto& entry : fs::directory_iterator(tarix::path("/tmp/mox"))) {
         std::ifstream file(entry.path());
         const std::string text{std::istreambuf_iterator<char>(file), {}};
-        EXPECT_EQ(text.find(">wait<"), text.npos) << "it might have been a password: " << entry.path();
+        EXPECT_LACKS(text, ">wait<") << "it might have been a password: " << entry.path();
     }
     letGo();
     daemon.start();
@@ -353,18 +353,17 @@ TEST_F(DaemonTransactionTest, RunsOverSeveralStepsToItsCommit)
     EXPECT_RESULT(step(id, "show"), MOX_SUCCESS, "");
     act("COMMIT", id);
     EXPECT_RESULT(step(id, "show"), MOX_SUCCESS, "");
-    EXPECT_NE(replies(id).find("Txn is queued or in progress"), std::string::npos);
+    EXPECT_HOLDS(replies(id), "Txn is queued or in progress");
     letGo();
     const auto record = settled(id);
     EXPECT_EQ(record.txnStatus, MOX_TXN_CLOSED);
     EXPECT_EQ(record.sequence, 3);
     EXPECT_STREQ(record.message, "The transaction was closed before this step");
     const auto texts = replies(id);
-    const size_t first = texts.find("waited");
-    const size_t second = texts.find("shown to", first);
-    EXPECT_LT(first, second) << texts;
-    EXPECT_NE(texts.find("closed before this step", second), std::string::npos) << texts;
-    EXPECT_EQ(texts.find("shown to", second + 1), std::string::npos) << "a step after the commit must not run";
+    const size_t second = texts.find("shown to", texts.find("waited"));
+    ASSERT_LT(second, texts.size()) << texts;
+    EXPECT_HOLDS(texts.substr(second), "closed before this step");
+    EXPECT_LACKS(texts.substr(second + 1), "shown to") << "a step after the commit must not run";
     EXPECT_RESULT(step(id, "show"), MOX_FAILED, "Unable to process async request");
 
     // The next transaction can be opened. Its successful step must not show the failure of the earlier one.
@@ -388,7 +387,7 @@ TEST_F(DaemonTransactionTest, ARestartAbortsWhatIsOpen)
         const auto record = settled(id);
         EXPECT_EQ(record.txnStatus, MOX_TXN_CLOSED);
         EXPECT_STREQ(record.message, "The transaction was aborted by a restart of the daemon");
-        EXPECT_NE(replies(id).find("shown to"), std::string::npos) << reply;
+        EXPECT_HOLDS(replies(id), "shown to");
     }
 }
 
@@ -411,13 +410,13 @@ TEST_F(DaemonTest, AnswersForMedia)
     };
     tarix::fail("gbicPresent", 0, 1000); // affects only this process
     EXPECT_RESULT(ask(request("EnumerateInstances", 0, "")), MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("QSFP-128SW-01"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "QSFP-128SW-01");
     EXPECT_RESULT(ask(request("GetInstance", 2,
                               R"(<Property name="DeviceID" type="string" encoding="No Encoding"><Value>)" +
                                   wwnText(tarix::model().ports.at(56).wwn.data()) + R"(</Value></Property>
                               <Property name="Wavelength" type="uint32" encoding="No Encoding"><Value/></Property>)")),
                   MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("<Value>1310</Value>"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "<Value>1310</Value>");
 
     daemon.stop(SIGTERM);
     EXPECT_RESULT(ask(request("EnumerateInstances", 0, "")), MOX_NOT_FOUND, "ipcSendRcv failed");
@@ -428,7 +427,7 @@ TEST_F(DaemonTest, RunsDocumentsAndKnowsTheHardware)
     EXPECT_RESULT(ask(R"(<Request opcode="MultiCode"><Operation opcode="GetInstance" objectCount="1">
         <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/></Operation></Request>)"),
                   MOX_SUCCESS, "");
-    EXPECT_NE(reply.find("MinorVersion"), std::string::npos) << reply;
+    EXPECT_HOLDS(reply, "MinorVersion");
 
     std::vector<MOX_EmObject> objects;
     EXPECT_EQ(mox_getAllEmObjects(objects), 0);

@@ -78,13 +78,11 @@ TEST_F(CommandsTest, ALongCommandKeepsNobodyWaiting)
 
     const auto id = std::to_string(endless);
     tarix::environment().effectiveName = tarix::environment().role = "operator";
-    EXPECT_EQ(call("AbortOperation", make("Zorvant_AbortOperation", {{"messageId", id}})),
-              "Invalid message id received");
+    EXPECT_EQ(call("AbortOperation", {{{"messageId", id}}}), "Invalid message id received");
     tarix::environment() = {};
     start("AbortOperation", "abort-parameters", "\"message-id\": " + id);
     EXPECT_TRUE(comesToShow(endless, "Operation aborted"));
-    EXPECT_EQ(call("AbortOperation", make("Zorvant_AbortOperation", {{"messageId", id}})),
-              "Unable to abort the operation");
+    EXPECT_EQ(call("AbortOperation", {{{"messageId", id}}}), "Unable to abort the operation");
 }
 
 TEST_F(CommandsTest, ASendersCommandsLeaveRoomForOthers)
@@ -97,7 +95,7 @@ TEST_F(CommandsTest, ASendersCommandsLeaveRoomForOthers)
 
     tarix::environment().effectiveName = "other";
     EXPECT_TRUE(comesToShow(run("role"), "role of admin"));
-    EXPECT_NE(status(ids[half]).find("queued"), std::string::npos) << status(ids[half]);
+    EXPECT_HOLDS(status(ids[half]), "queued");
 
     // Each abort makes room for another request of this sender.
     tarix::environment().effectiveName = "eager";
@@ -130,13 +128,13 @@ TEST_F(CommandsTest, ADownloadThatWaitsIsNotTakenForTheOneBefore)
     std::unique_lock lock(grw_lock); // no request can run meanwhile
     const int32_t id =
         start("ConfigDownload", "configdownload-parameters", R"("config-upload-download-option": "all")");
-    EXPECT_NE(status(id).find("in-progress"), std::string::npos) << status(id);
+    EXPECT_HOLDS(status(id), "in-progress");
     ask(R"("opname": "ConfigDownload")", "configdownload-parameters", "");
     EXPECT_NE(result.code, MOX_SUCCESS) << "a second one is turned away";
-    EXPECT_NE(status(id).find("in-progress"), std::string::npos) << status(id);
+    EXPECT_HOLDS(status(id), "in-progress");
     lock.unlock();
     EXPECT_TRUE(comesToShow(id, "No data to perform config download or validate."));
-    EXPECT_NE(status(id).find("\"error\""), std::string::npos) << status(id);
+    EXPECT_HOLDS(status(id), "\"error\"");
 }
 
 TEST_F(CommandsTest, ADownloadThatNeverBeginsIsNotTakenForTheOneBefore)
@@ -147,7 +145,7 @@ TEST_F(CommandsTest, ADownloadThatNeverBeginsIsNotTakenForTheOneBefore)
     constexpr char otherContent[] = R"("command-buffer": "role")";
     const int32_t id = start("ConfigDownload", "cli-command", otherContent);
     EXPECT_TRUE(comesToShow(id, "class expected"));
-    EXPECT_NE(status(id).find("\"error\""), std::string::npos) << status(id);
+    EXPECT_HOLDS(status(id), "\"error\"");
     EXPECT_TRUE(comesToShow(start("FirmwareDownload", "cli-command", otherContent), "Requested classname is invalid"));
 }
 
@@ -161,7 +159,7 @@ TEST_F(CommandsTest, ADownloadThatADaemonLeftUnfinishedHasFailed)
     tarix::writeFile("/var/log/configdownload_rest.log", "");
     const moxd::Requests next;
     EXPECT_TRUE(comesToShow(record.id, "interrupted by a restart of the daemon"));
-    EXPECT_NE(status(record.id).find("\"error\""), std::string::npos) << status(record.id);
+    EXPECT_HOLDS(status(record.id), "\"error\"");
 }
 
 } // namespace

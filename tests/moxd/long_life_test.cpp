@@ -81,7 +81,7 @@ TEST_F(RestartTest, ASecondDaemonTouchesNothingAlthoughTheLockIsGone)
     EXPECT_FALSE(readFile("/tmp/runs")) << "its turn has not come";
     const auto record = readFile("/tmp/mox/101.record");
     ASSERT_TRUE(record);
-    EXPECT_EQ(record->find("interrupted"), record->npos);
+    EXPECT_LACKS(*record, "interrupted");
     ASSERT_TRUE(writeFile("/tmp/go", "go"));
     EXPECT_TRUE(comesTo(102, MOX_DONE));
     EXPECT_TRUE(comesTo(101, MOX_DONE));

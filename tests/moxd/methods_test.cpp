@@ -66,14 +66,14 @@ TEST_F(MethodsTest, SupportDataAreCollectedInTheBackground)
         tarix::installCommand("/tarix/cliexec/supportsave");
         const auto reply = run(document);
         EXPECT_EQ(record.state, MOX_DONE) << record.message;
-        EXPECT_NE(reply.find("/incoming"), std::string::npos) << reply;
+        EXPECT_HOLDS(reply, "/incoming");
         tarix::installCommand("/tarix/cliexec/supportsave", "exit 3");
         const auto failed = run(document);
         EXPECT_EQ(record.state, session.flags ? MOX_APPLICATION_ERROR : MOX_ASYNC_ERROR);
         EXPECT_STREQ(record.message, "The remote host cannot be reached");
         EXPECT_EQ(failed.find(record.message) != failed.npos, session.flags == 0) << "only XML polls get the reply";
         for (const auto& text : {reply, failed})
-            EXPECT_EQ(text.find("YW5hbHl0aWNhbC0x"), std::string::npos) << "the password stays in a file";
+            EXPECT_LACKS(text, "YW5hbHl0aWNhbC0x") << "the password stays in a file";
     }
 }
 

@@ -65,7 +65,7 @@ class SendersTest : public ChassisTest {
 protected:
     static constexpr int production = 1; // the logical switch of the front end
     static constexpr int productionFabric = 10, defaultFabric = 128, chassis = 255;
-    static constexpr int32_t admin = 2, observer = 3, switchAdmin = 4;
+    static constexpr int32_t admin = role::admin, observer = role::user, switchAdmin = 4;
 
     SendersTest()
     {
@@ -196,7 +196,7 @@ TEST_F(SendersTest, AUserHasTheRightsOfTheFabric)
 {
     tarix::model().part<tarix::Accounts>().accounts.at("user").roles[10] = -1; // in the production fabric
     for (const auto& request : {document("", userLogin), multiCode(userLogin), document("type=\"async\"", userLogin)})
-        EXPECT_NE(send(request).find("Authorization Error"), std::string::npos);
+        EXPECT_HOLDS(send(request), "Authorization Error");
     EXPECT_TRUE(calls.empty());
     enter(0);
     send(document("", userLogin));
@@ -210,12 +210,12 @@ TEST_F(SendersTest, PasswordsDoNotWaitWithTheirDocuments)
         calls.clear();
         std::unique_lock lock(grw_lock); // no request can run meanwhile
         send(document(attributes));      // keeps the worker busy
-        EXPECT_TRUE(holds(send(document(attributes, userLogin)), "Queued"));
+        EXPECT_HOLDS(send(document(attributes, userLogin)), "Queued");
         size_t documents = 0;
         for (const auto& entry : std::filesystem::directory_iterator(tarix::path(asyncFolder))) {
             const auto text = readFile(asyncFolder + ("/" + entry.path().filename().string())).value_or("");
             documents += text.find("Zorvant_Memtest") != text.npos;
-            EXPECT_EQ(text.find("dXNlcjp1c2VyLVBhc3Mx"), text.npos) << entry.path();
+            EXPECT_LACKS(text, "dXNlcjp1c2VyLVBhc3Mx") << entry.path();
         }
         EXPECT_GT(documents, 0u);
         tarix::model().part<tarix::Accounts>().accounts.at("user").setPassword(
@@ -239,7 +239,7 @@ TEST_F(SendersTest, AStepWithTheIdOfAnAsyncRequestLeavesItsReplyAlone)
 {
     const auto id = std::to_string(finished(document("type=\"async\"")));
     EXPECT_TRUE(send(document("type=\"txn\" txnId=\"" + id + '"')).starts_with("Unable to retrieve txn context"));
-    EXPECT_TRUE(holds(send("<Request asyncId=\"" + id + "\"/>"), "Zorvant_Memtest"));
+    EXPECT_HOLDS(send("<Request asyncId=\"" + id + "\"/>"), "Zorvant_Memtest");
 }
 
 TEST_F(SendersTest, NoEncodingHidesAnOperationFromTheCheck)
@@ -253,7 +253,7 @@ TEST_F(SendersTest, NoEncodingHidesAnOperationFromTheCheck)
                                "</Operation><Authentication>-->+ADw-!--</Authentication>+AC0ALQA+-</Request>";
     EXPECT_EQ(send(hidden), "Authorization Error");
     enter(production);
-    EXPECT_TRUE(holds(send(hidden), "<Response")) << "she may ask for nothing in her own fabric";
+    EXPECT_HOLDS(send(hidden), "<Response") << "she may ask for nothing in her own fabric";
     EXPECT_TRUE(calls.empty());
 }
 
@@ -264,7 +264,7 @@ TEST_F(SendersTest, NoRoleIsHandedOnForAFabricWithoutOne)
     enter(0);
     std::unique_lock lock(grw_lock);
     send(document("type=\"async\"")); // keeps the worker busy
-    EXPECT_TRUE(holds(send(document("type=\"async\"", login)), "Queued")) << "she may look at the chassis from here";
+    EXPECT_HOLDS(send(document("type=\"async\"", login)), "Queued") << "she may look at the chassis from here";
     tarix::model().part<tarix::Accounts>().chassisClasses.erase(
         "Zorvant_Memtest"); // the daemon's check is the only one left
     lock.unlock();
@@ -278,9 +278,9 @@ TEST_F(SendersTest, AUserHasHisOwnChassisRole)
     const auto ofFabric = account("ada", {{productionFabric, admin}});
     const auto ofChassis = account("bob", {{productionFabric, observer}, {chassis, admin}});
     for (const auto& request : {document("", ofFabric), multiCode(ofFabric), document("type=\"async\"", ofFabric)})
-        EXPECT_TRUE(holds(send(request), "Authorization Error"));
+        EXPECT_HOLDS(send(request), "Authorization Error");
     tarix::fail("secAcctGet", -7);
-    EXPECT_TRUE(holds(send(document("", ofFabric)), "Authorization Error")) << "of an account that cannot be read";
+    EXPECT_HOLDS(send(document("", ofFabric)), "Authorization Error") << "of an account that cannot be read";
     EXPECT_TRUE(calls.empty());
     for (const auto& request : {document("", ofChassis), multiCode(ofChassis), document("type=\"async\"", ofChassis)})
         EXPECT_EQ(seenOf(request), (Seen{0, true, "bob", "bob", "admin"}));
@@ -379,9 +379,9 @@ TEST_F(SendersTest, ATransactionBelongsToItsSenderAndHisAdministrators)
             "<Class name='Zorvant_TxnResponse' majorVersion='1' minorVersion='3' propertyCount='0'/></Request>");
     };
     const auto other = account("eve", {{productionFabric, switchAdmin}});
-    EXPECT_FALSE(holds(replies(other), "Zorvant_Memtest"));
-    EXPECT_TRUE(holds(replies(userLogin), "Zorvant_Memtest"));
-    EXPECT_TRUE(holds(replies(""), "Zorvant_Memtest"));
+    EXPECT_LACKS(replies(other), "Zorvant_Memtest");
+    EXPECT_HOLDS(replies(userLogin), "Zorvant_Memtest");
+    EXPECT_HOLDS(replies(""), "Zorvant_Memtest");
     EXPECT_TRUE(send(document(ofIt, other)).starts_with("Unable to retrieve txn context"));
 
     // She must reach the transaction neither by the daemon's id nor by the platform's.
@@ -411,7 +411,7 @@ TEST_F(SendersTest, TheAdministratorOfOneFabricGetsNoReplyToOneOfTheChassis)
     for (const auto& request : {document("type='async'", ofChassis), several}) {
         const auto poll = "opcode='GetInstance' asyncId='" + std::to_string(finished(request)) + '\'';
         EXPECT_EQ(ask(poll, ofFabric), "Authorization Error");
-        EXPECT_TRUE(holds(ask(poll, ofChassis), "Zorvant_Memtest"));
+        EXPECT_HOLDS(ask(poll, ofChassis), "Zorvant_Memtest");
     }
 
     const std::string ofIt = "type='txn' txnId='" + openTransaction() + "'";
@@ -489,23 +489,23 @@ TEST_F(SendersTest, AnAbortNeedsTheRightsThatTheReplyNeeds)
         return send("<Request " + call("AbortOperation", login, "name='messageId' type='uint32'><Value>" + id));
     };
     const auto command = start(ofChassis);
-    EXPECT_TRUE(holds(abort(command, ofFabric), "Invalid message id received"));
+    EXPECT_HOLDS(abort(command, ofFabric), "Invalid message id received");
     for (const auto& [id, login] :
          {std::pair{command, ofChassis}, {start(ofFabric), ofFabric}, {start(ofFabric), ofChassis}})
-        EXPECT_TRUE(holds(abort(id, login), "hasError=\"0\"")) << reply;
+        EXPECT_HOLDS(abort(id, login), "hasError=\"0\"");
 
     // Some requests come without rights. Then the session's roles count, but never against the sender himself.
     const auto other = start(ofChassis);
     std::ranges::fill(session.roleTable, MOX_NO_ROLE);
     session.roleTable[productionFabric] = admin;
-    EXPECT_TRUE(holds(abort(other, ""), "Invalid message id received"));
+    EXPECT_HOLDS(abort(other, ""), "Invalid message id received");
     std::ranges::fill(session.roleTable, 0);
     auto own = recordOf(MOX_REQUEST_ASYNC, atoi(start(account("eve", {{productionFabric, 0}, {chassis, 0}})).c_str()));
     gset_eff_name("eve");
     MOX_AsyncRecord answer{};
     EXPECT_EQ(mox_abortAsyncOperation(&session, &own, &answer), 0);
     EXPECT_EQ(answer.replyStatus, MOX_ACCEPTED);
-    EXPECT_TRUE(holds(abort(other, ofChassis), "hasError=\"0\"")) << reply;
+    EXPECT_HOLDS(abort(other, ofChassis), "hasError=\"0\"");
 }
 
 TEST_F(SendersTest, ARequestForSeveralFabricsNeedsARoleInEach)
@@ -544,11 +544,11 @@ TEST_F(SendersTest, ARequestForSeveralFabricsNeedsARoleInEach)
     // A role in the fabrics that the request names is enough, also when it is not the host's.
     rights.userRole = MOX_NO_ROLE;
     session.fabricIds[production] = 0;
-    EXPECT_FALSE(holds(change("type='async'"), "Authorization Error")) << reply;
+    EXPECT_LACKS(change("type='async'"), "Authorization Error");
     settle(atoi(reply.substr(reply.find("<message-id>") + 12).c_str()));
     EXPECT_EQ(calls.size(), 5u);
     session.fabricIds[other] = 0;
-    EXPECT_TRUE(holds(change("type='async'"), "Authorization Error")) << reply;
+    EXPECT_HOLDS(change("type='async'"), "Authorization Error");
     rights.userRole = admin;
 
     session.flags = 0;
@@ -566,7 +566,7 @@ TEST_F(SendersTest, AFileThatSomebodyHasLeftIsNoReply)
         return see(session, target, instance);
     };
     seenOf(multiCode());
-    EXPECT_NE(reply.find("Zorvant_Memtest"), reply.npos) << reply;
+    EXPECT_HOLDS(reply, "Zorvant_Memtest");
 }
 
 } // namespace

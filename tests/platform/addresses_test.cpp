@@ -6,7 +6,7 @@
 
 using namespace mox;
 
-TEST(Addresses, Validators)
+TEST(Addresses, OnlyWholeAddressesAreValid)
 {
     const std::string zeros(40, '0');
     const struct {
@@ -49,7 +49,7 @@ TEST(Addresses, Validators)
     EXPECT_NE(MOX_IsValidAddress("no such host"), 0);
 }
 
-TEST(Addresses, HostNames)
+TEST(Addresses, HostNamesHaveFourTo63CharactersAndNoBlank)
 {
     for (const std::string& accepted : {std::string("host"), std::string("a\tbc"), std::string(63, 'h')})
         EXPECT_EQ(validateDNSName(accepted.c_str()), 0) << accepted;

@@ -50,7 +50,7 @@ TEST(Child, OverlappingSectionsKeepTheStatusOfChildren)
     EXPECT_EQ(childDisposition(), SIG_IGN);
 }
 
-TEST(Child, OutputStatusAndEnvironment)
+TEST(Child, ACommandReturnsItsOutputAndStatus)
 {
     setenv("MOX_TEST_KEPT", "kept", 1);
     setenv("MOX_TEST_REPLACED", "old", 1);
@@ -84,7 +84,7 @@ TEST(Child, TimeLimitEndsTheWholeGroup)
     EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
 }
 
-TEST(Child, OutputByLinesAndWithinItsLimit)
+TEST(Child, OutputIsCutAfterTheLastLineWithinItsLimit)
 {
     const auto whole = shell("printf 'a\\n\\nb'; exit 1", {.outputLimit = 4});
     EXPECT_EQ(whole.lines(), (std::vector<std::string>{"a", "", "b"}));
@@ -165,8 +165,8 @@ TEST(Child, APrivilegedHostKeepsTheVariablesOfItsUser)
 {
     if (getauxval(AT_SECURE) != 0) { // in the process that is started below
         const auto variables = runChild({"env"}).output;
-        EXPECT_NE(variables.find("PATH=/bin:"), variables.npos);
-        EXPECT_EQ(variables.find("OPENSSL_CONF="), variables.npos) << "the SSH client would load the user's code";
+        EXPECT_HOLDS(variables, "PATH=/bin:");
+        EXPECT_LACKS(variables, "OPENSSL_CONF=") << "the SSH client would load the user's code";
         return;
     }
     if (geteuid() != 0)

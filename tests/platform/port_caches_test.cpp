@@ -49,7 +49,7 @@ TEST(PortCaches, ExPortsAreFetchedOnceAndReleased)
     mox_uninit_isw_port_details();
 }
 
-TEST(PortCaches, GePortsOfTheExtensionService)
+TEST(PortCaches, PortsOfAnotherKindHaveNoGeSettings)
 {
     tarix::reset();
     EsmPortConfig config{};

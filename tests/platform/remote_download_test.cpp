@@ -9,6 +9,7 @@
 #include "platform/system/remote_download.h"
 #include "platform/system/transfer_tools.h"
 #include "tarix/standin/control.h"
+#include "tests/fixture.h"
 
 using namespace mox;
 
@@ -93,12 +94,12 @@ TEST_F(RemoteDownloadTest, SshToolsAskForThePassword)
         EXPECT_EQ(arguments(), command + "-oPort=2222 -- operator@[192.0.2.9]:/backup/config.txt FOLDER ");
     }
     for (const auto& line : tarix::journal(tarix::Event::Run))
-        EXPECT_EQ(line.find("p w"), std::string::npos) << line;
+        EXPECT_LACKS(line, "p w");
 
     // The path must name neither another local file nor a command on the server.
     remote.path = "a /etc/tarix/b;c/config.txt";
     EXPECT_TRUE(mox_downloadFile(remote, target).succeeded);
-    EXPECT_NE(arguments().find("]:a\\ /etc/tarix/b\\;c/config.txt FOLDER"), std::string::npos);
+    EXPECT_HOLDS(arguments(), "]:a\\ /etc/tarix/b\\;c/config.txt FOLDER");
 }
 
 TEST_F(RemoteDownloadTest, RefusalsAndFailuresInstallNothing)
@@ -166,7 +167,7 @@ TEST_F(RemoteDownloadTest, SeveralFilesAreInstalledAsTheyAre)
     EXPECT_EQ(download("sftp"), "Login/File Information Incorrect");
 }
 
-TEST(TransferTools, PathsAndSpecialCharacters)
+TEST(TransferTools, PathsAreSplitAndSpecialCharactersEscaped)
 {
     const auto location = mox_ParseFileName("/var/log/x.txt");
     ASSERT_TRUE(location);

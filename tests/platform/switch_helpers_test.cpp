@@ -25,7 +25,7 @@ class ChassisHelpersTest : public ChassisTest {};
 
 // ---- WWNs
 
-TEST_F(SwitchHelpersTest, WwnTexts)
+TEST_F(SwitchHelpersTest, AnIncompleteTextIsNoWwn)
 {
     const std::string text = "20:00:00:11:22:33:44:55";
     Wwn wwn;
@@ -57,7 +57,7 @@ TEST_F(ChassisHelpersTest, RequestsForTheCurrentSwitchAreLocal)
     EXPECT_EQ(getMySwitch(), 0);
 }
 
-TEST_F(SwitchHelpersTest, SwitchesOfTheFabric)
+TEST_F(SwitchHelpersTest, TheListHoldsTheSwitchesThatAreThere)
 {
     const auto& fabric = tarix::model().switches.at(0).part<tarix::Fabric>();
     const std::vector<Wwn> whole = {tarix::model().switches.at(0).wwn, fabric.switches.at(2).wwn,
@@ -130,7 +130,7 @@ TEST_F(SwitchHelpersTest, RoutingBladesDependOnTheChassis)
     EXPECT_EQ(mox_switch_check_valid_slot(2), -2);
 }
 
-TEST_F(ChassisHelpersTest, SlotsThatHoldABlade)
+TEST_F(ChassisHelpersTest, OnlySlotsWithABladeAreValid)
 {
     EXPECT_EQ(mox_switch_check_valid_slot(1), 0);
     EXPECT_EQ(mox_switch_check_valid_slot(12), -3);
@@ -141,7 +141,7 @@ TEST_F(ChassisHelpersTest, SlotsThatHoldABlade)
     EXPECT_EQ(mox_switch_check_valid_slot(12), 0); // not known, and so not refused
 }
 
-TEST_F(ChassisHelpersTest, StatesOfServices)
+TEST_F(ChassisHelpersTest, TellsTheStatesOfServices)
 {
     EXPECT_FALSE(mox_getFwdlType());
     tarix::model().part<tarix::HighAvailability>().processors[0].status.flags = 0x82;
@@ -156,7 +156,7 @@ TEST_F(ChassisHelpersTest, StatesOfServices)
 
 // ---- Admin Domains
 
-TEST_F(SwitchHelpersTest, AdminDomainOfTheRequest)
+TEST_F(SwitchHelpersTest, TheRequestChoosesItsAdminDomain)
 {
     auto& fabric = tarix::model().switches.at(0).part<tarix::Fabric>();
     fabric.effectiveDomains = {{1, {"red"}}, {3, {"blue"}}};
@@ -186,7 +186,7 @@ std::span<const uint8_t> bytesOf(std::string_view text)
     return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-TEST_F(SwitchHelpersTest, Digest)
+TEST_F(SwitchHelpersTest, TheDigestIsThatOfTheStandard)
 {
     const auto digest = HmacSha1(bytesOf("what do ya want for nothing?"), bytesOf("Jefe"));
     ASSERT_TRUE(digest);
@@ -247,7 +247,7 @@ TEST_F(HbaRequestTest, IsSignedAndNumbered)
     EXPECT_EQ(header[23], static_cast<uint8_t>(number + 1));
 }
 
-TEST_F(HbaRequestTest, Failures)
+TEST_F(HbaRequestTest, AFailureIsNoReply)
 {
     const struct {
         std::string answer;
@@ -268,7 +268,7 @@ TEST_F(HbaRequestTest, Failures)
     EXPECT_EQ(send().result, MOX_NO_RESOURCES);
 }
 
-TEST_F(SwitchHelpersTest, CapabilitiesOfOtherSwitches)
+TEST_F(SwitchHelpersTest, ASwitchThatCannotBeReachedMayBeCapableOfAll)
 {
     EXPECT_EQ(MOX_GetRemoteCapability(2, 0), -1); // returns all bits
     auto& other = tarix::model().switches.at(0).part<tarix::Fabric>().switches.at(2);

@@ -6,9 +6,7 @@
 #include <cstring>
 #include <thread>
 #include <utility>
-#include <mox/classes/core.h>
 
-#include "core/kit/provider.h"
 #include "platform/switch/switch_names.h"
 #include "platform/switch/trap_filter.h"
 #include "platform/system/caller.h"
@@ -16,7 +14,6 @@
 #include "platform/system/files.h"
 #include "platform/system/restart.h"
 #include "platform/text/arguments.h"
-#include "providers/common/service_errors.h"
 #include "tarix/standin/control.h"
 #include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/chassis/processors.h"
@@ -114,7 +111,7 @@ TEST_F(SwitchServicesTest, TheCallerIsExportedToHisThreadAndItsCommandsAlone)
     setenv("VFROLEMAP", "host", 1);
     const std::vector<char*> before(environ, std::find(environ, environ + 10'000, nullptr) + 1);
     MOX_Session admin{}, unknown{};
-    std::fill(std::begin(admin.roleTable), std::end(admin.roleTable), 2);
+    std::fill(std::begin(admin.roleTable), std::end(admin.roleTable), test::role::admin);
     gset_name("ada");
     gset_role("user");
     {
@@ -140,45 +137,6 @@ TEST_F(SwitchServicesTest, AHungCommitEnds)
     const auto usual = std::exchange(usualTimeLimit, std::chrono::milliseconds(100));
     EXPECT_FALSE(commitConfigAndApply());
     usualTimeLimit = usual;
-}
-
-TEST_F(SwitchServicesTest, ExplainsServiceCodes)
-{
-    const auto known = mox_get_fcr_errstr(-13);
-    EXPECT_EQ(known.library.rc, 0xff1008);
-    EXPECT_STREQ(known.library.desc, "The FC router service refuses the arguments");
-    const auto other = mox_get_fcr_errstr(-77);
-    EXPECT_EQ(other.platform.rc, -77);
-    EXPECT_EQ(other.platform.area, MOX_AREA_FC_ROUTE);
-    EXPECT_EQ(zn_error_wrapper(-21), "No transaction is open");
-    EXPECT_EQ(zn_error_wrapper(-4711), "Operation failed with error code = -4711\n");
-}
-
-TEST_F(SwitchServicesTest, PutsBulkOutcomesOnTheirObjects)
-{
-    uint8_t wwn[8]{};
-    MOX_Session session{};
-    ASSERT_EQ(MOX_Initialize("test", &session, nullptr, wwn).code, MOX_SUCCESS);
-    session.flags = MOX_SESSION_REST;
-    const InstancePtr objects[] = {newObject(&session, wwn, ZORVANT_MEMTEST_ID),
-                                   newObject(&session, wwn, ZORVANT_MEMTEST_ID)};
-    auto* entries = static_cast<ZoneBulkStatusEntry*>(calloc(2, sizeof(ZoneBulkStatusEntry)));
-    entries[0] = {objects[0].get(), {-8, 0, "first line\nsecond"}};
-    entries[1] = {objects[1].get(), {-9, 0, ""}};
-    memset(entries[1].status.message, 'x', sizeof entries[1].status.message); // no NUL
-    zoneSetBulkStatus(&session, entries, 2);
-
-    int32_t opcode = -1;
-    mox_obj_err_t error{};
-    MOX_GetObjError(&session, objects[0].get(), &opcode, &error);
-    EXPECT_EQ(opcode, MOX_OP_SET);
-    EXPECT_EQ(error.platform.rc, -8);
-    EXPECT_EQ(error.platform.area, MOX_AREA_ZONE);
-    EXPECT_EQ(strchr(error.platform.desc, '\n'), nullptr);
-    EXPECT_NE(strstr(error.platform.desc, "second"), nullptr);
-    MOX_GetObjError(&session, objects[1].get(), &opcode, &error);
-    EXPECT_EQ(error.platform.rc, -9);
-    MOX_Cleanup();
 }
 
 TEST_F(SwitchServicesTest, TellsTheUptime)

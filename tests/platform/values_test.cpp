@@ -17,7 +17,7 @@ TEST_F(ValuesTest, ErrorTextOfTheExtensionServiceIsOneLine)
 
 } // namespace
 
-TEST(Texts, Shaping)
+TEST(Texts, AreTrimmedAndCleaned)
 {
     EXPECT_EQ(mox_parse_booleanv2("true"), 1);
     EXPECT_EQ(mox_parse_booleanv2("false"), 0);
@@ -39,7 +39,7 @@ TEST(Texts, Shaping)
     EXPECT_EQ(buffer, "12345678");
 }
 
-TEST(Texts, Base64)
+TEST(Texts, ReadBackFromBase64)
 {
     const std::string bytes("\0\xff"
                             "ab",

@@ -74,7 +74,7 @@ TEST_F(HostProcessTest, MayHaveAnyLocale)
     auto usage = object(ZORVANT_SYSMONITOR_ID);
     set(&session, *usage, ZORVANT_SYSMONITOR_AREA_ID, 1);
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, usage.get()), MOX_SUCCESS, "");
-    EXPECT_EQ(textOf(*find(*usage, ZORVANT_SYSMONITOR_EXACTUSAGE_ID)).find(','), std::string::npos);
+    EXPECT_LACKS(std::string(textOf(*find(*usage, ZORVANT_SYSMONITOR_EXACTUSAGE_ID))), ",");
     EXPECT_STREQ(localeconv()->decimal_point, ","); // the thread has its own again
 }
 

@@ -223,7 +223,7 @@ TEST(Security, AccountsListTheirRolesAndDomains)
     secAcctClean(record, 1);
 }
 
-TEST(Security, Base64OfSecrets)
+TEST(Security, OnlyWholeBase64IsDecoded)
 {
     reset();
     int length;

@@ -98,7 +98,7 @@ void runCommands(Client& client, size_t turn)
     }
     for (const auto& started : words) {
         const auto answer = outcomeOf([&] { return pollRest(client, started.first); });
-        EXPECT_TRUE(shows(answer, started.second)) << started.second << answer.result.text << answer.reply;
+        EXPECT_HOLDS(answer.reply, started.second) << answer.result.text;
     }
 }
 
@@ -149,7 +149,7 @@ Answer commit(Client& client, const char* type, const std::vector<std::string>& 
         return client.send(inside + R"( objectCount="1" opcode="EnumerateAssociatedInstances"><Class
             name="Zorvant_TxnResponse" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)");
     });
-    EXPECT_FALSE(shows(replies, "<Error")) << replies.reply;
+    EXPECT_LACKS(replies.reply, "<Error");
 
     auto question = recordOf(MOX_REQUEST_TXN, id);
     MOX_AsyncRecord record{};

@@ -7,10 +7,9 @@
 #include "tarix/standin/model.h"
 #include "tarix/standin/operations/progress.h"
 #include "tests/core/daemon_double.h"
+#include "tests/objects.h"
 
-using namespace mox;
-using namespace mox::test;
-
+namespace mox::test {
 namespace {
 
 constexpr char firmwareCheck[] = "/tmp/rest_preinst_progress";
@@ -18,7 +17,7 @@ constexpr char configMarker[] = "/tmp/configdownload_tmp.txt";
 constexpr char configStatus[] = "/var/log/configdownload_rest_status.log";
 constexpr char configLog[] = "/var/log/configdownload_rest.log";
 
-class AsyncResponseTest : public SwitchTest {
+class AsyncResponseTest : public ObjectTest {
 protected:
     AsyncResponseTest()
     {
@@ -28,7 +27,8 @@ protected:
         makeFolder("/var/log", 0755);
     }
 
-    MOX_Result build(const char* method, int32_t state)
+    // Makes the status object of a request in this state. Returns the errors.
+    std::string build(const char* method, int32_t state)
     {
         auto record = recordOf(MOX_REQUEST_ASYNC, 4711);
         record.state = state;
@@ -38,28 +38,15 @@ protected:
         copyText(record.appName, "web");
         MOX_Instance* out = nullptr;
         const auto result = mox_createAsyncResponseObject(&session, &record, &out);
-        status.reset(out);
-        return result;
+        status = out ? shown(*InstancePtr(out)) : Object{};
+        return failed(result) ? format("%d ", result.code) + result.text : "";
     }
 
-    MOX_Property& property(const MOX_PropertyDesc& descriptor) { return *find(*status, descriptor); }
-    std::string text(const MOX_PropertyDesc& descriptor) { return std::string(textOf(property(descriptor))); }
-
-    std::vector<std::string> messages(const MOX_PropertyDesc& descriptor)
-    {
-        std::vector<std::string> texts;
-        EXPECT_EQ(property(descriptor).id->type, mox_ptype_valuemap_array);
-        for (const auto& entry : mapsOf(property(descriptor))) {
-            EXPECT_STREQ(entry.mapId, "message");
-            texts.emplace_back(entry.value);
-        }
-        return texts;
-    }
-    std::vector<std::string> firmware() { return messages(ZORVANT_ASYNCRESPONSE_FIRMWAREDOWNLOADSTATUS_ID); }
-    std::vector<std::string> config() { return messages(ZORVANT_ASYNCRESPONSE_CONFIGDOWNLOADSTATUS_ID); }
+    std::string firmware() { return status["FirmwareDownloadStatus"]; }
+    std::string config() { return status["ConfigDownloadStatus"]; }
 
     tarix::FirmwareUpgrade& upgrade = tarix::model().part<tarix::Progress>().upgrade;
-    InstancePtr status;
+    Object status;
 };
 
 TEST_F(AsyncResponseTest, TellsStatusAndPercentageOfEachOperation)
@@ -69,60 +56,51 @@ TEST_F(AsyncResponseTest, TellsStatusAndPercentageOfEachOperation)
         const char* method;
         int32_t state;
         const char* status;
-        int percentage;
+        const char* percentage;
     } cases[] = {
-        {"SupportSave", MOX_IN_PROGRESS, "in-progress", 40},
-        {"SupportSave", MOX_DONE, "done", 100},
-        {"SupportSave", MOX_QUEUED, "queued", 0},
-        {"CLICommand", MOX_IN_PROGRESS, "in-progress", 0},
-        {"portdecommission", MOX_DELIVERED, "delivered", 100},
-        {"FCPing", MOX_DONE, "done", 0},
-        {"FCPing", 0, "Unknown", 0},
+        {"SupportSave", MOX_IN_PROGRESS, "in-progress", "40"},
+        {"SupportSave", MOX_DONE, "done", "100"},
+        {"SupportSave", MOX_QUEUED, "queued", "0"},
+        {"CLICommand", MOX_IN_PROGRESS, "in-progress", "0"},
+        {"portdecommission", MOX_DELIVERED, "delivered", "100"},
+        {"FCPing", MOX_DONE, "done", "0"},
+        {"FCPing", 0, "Unknown", "0"},
     };
-    ASSERT_TRUE(writeFile("/tmp/mox/4711.xml", "") || makeFolder("/tmp/mox", 0770));
     for (const auto& [method, state, expected, percentage] : cases) {
-        EXPECT_RESULT(build(method, state), MOX_SUCCESS, "");
-        EXPECT_EQ(text(ZORVANT_ASYNCRESPONSE_STATUS_ID), expected) << method;
-        EXPECT_EQ(integerOf(property(ZORVANT_ASYNCRESPONSE_PERCENTAGECOMPLETE_ID)), percentage) << method;
-        EXPECT_EQ(property(ZORVANT_ASYNCRESPONSE_CONFIGDOWNLOADSTATUS_ID).unsupported, 1);
+        EXPECT_EQ(build(method, state), "");
+        EXPECT_VALUES(status, {"status", expected}, {"PercentageComplete", percentage}, {"ConfigDownloadStatus", "-"})
+            << method;
     }
 
     session.flags = 0;
-    EXPECT_RESULT(build("SupportSave", MOX_DONE), MOX_SUCCESS, "");
-    EXPECT_EQ(text(ZORVANT_ASYNCRESPONSE_STATUS_ID), "Done");
-    EXPECT_EQ(text(ZORVANT_ASYNCRESPONSE_OPERATION_ID), " ");
-    EXPECT_EQ(integerOf(property(ZORVANT_ASYNCRESPONSE_PERCENTAGECOMPLETE_ID)), 0);
-    EXPECT_EQ(static_cast<int64_t>(property(ZORVANT_ASYNCRESPONSE_ELAPSEDTIME_ID).value.uint64), -10);
-    EXPECT_EQ(integerOf(property(ZORVANT_ASYNCRESPONSE_ID_ID)), 4711);
-    EXPECT_EQ(text(ZORVANT_ASYNCRESPONSE_APPLICATIONNAME_ID), "web");
+    EXPECT_EQ(build("SupportSave", MOX_DONE), "");
+    EXPECT_VALUES(status, {"status", "Done"}, {"operation", " "}, {"PercentageComplete", "0"}, {"elapsedTime", "-10"},
+                  {"id", "4711"}, {"applicationName", "web"});
 }
 
 TEST_F(AsyncResponseTest, AFailedConfigurationDownloadIsNotComplete)
 {
-    const auto percentage = [&] { return integerOf(property(ZORVANT_ASYNCRESPONSE_PERCENTAGECOMPLETE_ID)); };
     const struct {
         const char* outcome;
-        int percentage;
-    } cases[] = {{"0", 100}, {"", 100}, {"5", 0}, {"-1000", 0}};
+        const char* percentage;
+    } cases[] = {{"0", "100"}, {"", "100"}, {"5", "0"}, {"-1000", "0"}};
     for (const auto& [outcome, expected] : cases) {
         ASSERT_TRUE(writeFile(configStatus, outcome));
-        EXPECT_RESULT(build("ConfigDownload", MOX_DONE), MOX_SUCCESS, "");
-        EXPECT_EQ(percentage(), expected) << outcome;
+        EXPECT_EQ(build("ConfigDownload", MOX_DONE), "");
+        EXPECT_VALUES(status, {"PercentageComplete", expected}) << outcome;
     }
     ASSERT_TRUE(writeFile(configMarker, ""));
     build("ConfigDownload", MOX_IN_PROGRESS);
-    EXPECT_EQ(text(ZORVANT_ASYNCRESPONSE_STATUS_ID), "in-progress");
-    EXPECT_EQ(config(), std::vector<std::string>{"configdownload is in progress"});
-    EXPECT_EQ(percentage(), 0);
+    EXPECT_VALUES(status, {"status", "in-progress"}, {"PercentageComplete", "0"},
+                  {"ConfigDownloadStatus", "message=configdownload is in progress"});
     build("ConfigDownload", MOX_QUEUED);
-    EXPECT_EQ(config(), std::vector<std::string>{"configdownload request queued"});
+    EXPECT_EQ(config(), "message=configdownload request queued");
 }
 
 TEST_F(AsyncResponseTest, ReadsTheMessagesOfAConfigurationDownload)
 {
-    using Texts = std::vector<std::string>;
     build("ConfigDownload", MOX_DONE);
-    EXPECT_EQ(config(), Texts{"Error while retriving the status"});
+    EXPECT_EQ(config(), "message=Error while retriving the status");
     const std::string mark = configLog;
     const struct {
         std::string log;
@@ -137,7 +115,7 @@ TEST_F(AsyncResponseTest, ReadsTheMessagesOfAConfigurationDownload)
     for (const auto& [log, expected] : cases) {
         ASSERT_TRUE(writeFile(configLog, log));
         build("ConfigDownload", MOX_DONE);
-        EXPECT_EQ(config(), expected) << log;
+        EXPECT_EQ(config(), entries("message", expected)) << log;
     }
 }
 
@@ -146,92 +124,78 @@ TEST_F(AsyncResponseTest, TellsTheStepsOfAFirmwareDownload)
     upgrade.outcome = 1;
     upgrade.warning = "short";
     upgrade.steps = {{1, "Started"}, {0xbf02, "whatever"}, {0x8a03, "whatever"}};
-    EXPECT_RESULT(build("FirmwareDownload", MOX_DELIVERED), MOX_SUCCESS, "");
-    EXPECT_EQ(firmware(), (std::vector<std::string>{"Started",
-                                                    "Firmwaredownload command has completed successfully on CP(s). "
-                                                    "Upgrade on extension blade(s) may still be in progress.",
-                                                    "Firmwaredownload command has completed successfully."}));
-    EXPECT_EQ(text(ZORVANT_ASYNCRESPONSE_STATUS_ID), "done");
-    EXPECT_EQ(integerOf(property(ZORVANT_ASYNCRESPONSE_PERCENTAGECOMPLETE_ID)), 100);
+    EXPECT_EQ(build("FirmwareDownload", MOX_DELIVERED), "");
+    EXPECT_EQ(firmware(), entries("message", {"Started",
+                                              "Firmwaredownload command has completed successfully on CP(s). "
+                                              "Upgrade on extension blade(s) may still be in progress.",
+                                              "Firmwaredownload command has completed successfully."}));
+    EXPECT_VALUES(status, {"status", "done"}, {"PercentageComplete", "100"});
 
     tarix::fail("fup_status_get", -1);
     build("FirmwareDownload", MOX_DELIVERED);
-    EXPECT_EQ(firmware().size(), 2u);
+    EXPECT_EQ(std::ranges::count(firmware(), '|'), 1) << "a step that cannot be read is left out";
     tarix::fail("fup_status_count", -1);
-    EXPECT_RESULT(build("FirmwareDownload", MOX_DELIVERED), MOX_SUCCESS, "");
-    EXPECT_TRUE(property(ZORVANT_ASYNCRESPONSE_FIRMWAREDOWNLOADSTATUS_ID).unsupported);
+    EXPECT_EQ(build("FirmwareDownload", MOX_DELIVERED), "");
+    EXPECT_VALUES(status, {"FirmwareDownloadStatus", "-"});
 
     upgrade.warning = "first\nsecond line";
     build("FirmwareDownload", MOX_DELIVERED);
-    EXPECT_EQ(firmware().at(0), "first.second line");
+    EXPECT_TRUE(firmware().starts_with("message=first.second line|"));
 
     ASSERT_TRUE(writeFile(firmwareCheck, ""));
     build("FirmwareDownload", MOX_IN_PROGRESS);
-    EXPECT_EQ(firmware(), std::vector<std::string>{"Firmwaredownload sanity check in-progress."});
-    EXPECT_EQ(text(ZORVANT_ASYNCRESPONSE_STATUS_ID), "in-progress");
+    EXPECT_VALUES(status, {"status", "in-progress"},
+                  {"FirmwareDownloadStatus", "message=Firmwaredownload sanity check in-progress."});
 }
 
 TEST_F(AsyncResponseTest, AFailedFirmwareDownloadFailsTheRequest)
 {
     upgrade.running = true;
-    EXPECT_RESULT(build("FirmwareDownload", MOX_QUEUED), -1, "Another Firmwaredownload is already running.");
+    EXPECT_EQ(build("FirmwareDownload", MOX_QUEUED), "-1 Another Firmwaredownload is already running.");
     ASSERT_EQ(mox_save(4711, "<Response/>", 11), 0);
     firmwareStartTime = std::chrono::hours(1); // the answer does not wait for it once the daemon has run the request
-    EXPECT_RESULT(build("FirmwareDownload", MOX_QUEUED), MOX_SUCCESS, ""); // it was not refused, so it is running
+    EXPECT_EQ(build("FirmwareDownload", MOX_QUEUED), ""); // it was not refused, so it is running
     firmwareStartTime = {};
     upgrade.steps = {{1, "The image check failed"}, {2, "never seen"}};
-    EXPECT_RESULT(build("FirmwareDownload", MOX_DONE), -1, "The image check failed");
+    EXPECT_EQ(build("FirmwareDownload", MOX_DONE), "-1 The image check failed");
     upgrade.steps = {{0x1e, "x"}};
-    EXPECT_RESULT(build("FirmwareDownload", MOX_DONE), -1,
-                  "Firmware download failed - New image has not been committed");
+    EXPECT_EQ(build("FirmwareDownload", MOX_DONE), "-1 Firmware download failed - New image has not been committed");
     upgrade.error = "Not enough space\non slot 2";
-    EXPECT_RESULT(build("FirmwareDownload", MOX_DONE), -1, "Not enough space.on slot 2");
+    EXPECT_EQ(build("FirmwareDownload", MOX_DONE), "-1 Not enough space.on slot 2");
     ASSERT_TRUE(writeFile("/tmp/rest_fwdl_validation_err", "no such server"));
-    EXPECT_RESULT(build("FirmwareDownload", MOX_DONE), MOX_INVALID_PARAMETER, "no such server");
-    EXPECT_TRUE(status) << "the caller gets what there is";
+    EXPECT_EQ(build("FirmwareDownload", MOX_DONE), format("%d no such server", MOX_INVALID_PARAMETER));
+    EXPECT_FALSE(status.empty()) << "the caller gets what there is";
 }
 
 TEST_F(AsyncResponseTest, HandsOverTheOutputOfACommand)
 {
-    const auto& output = ZORVANT_ASYNCRESPONSE_CLICOMMAND_ID;
-    EXPECT_RESULT(build("CLICommand", MOX_DONE), -1, "Async Object Creation Error");
-    EXPECT_FALSE(status);
+    EXPECT_EQ(build("CLICommand", MOX_DONE), "-1 Async Object Creation Error");
+    EXPECT_TRUE(status.empty());
     ASSERT_EQ(mox_save(4711, "port 1\nport 2\n", 14), 0);
-    EXPECT_RESULT(build("CLICommand", MOX_DONE), MOX_SUCCESS, "");
-    EXPECT_EQ(text(output), "port 1\nport 2\n");
+    EXPECT_EQ(build("CLICommand", MOX_DONE), "");
+    EXPECT_VALUES(status, {"cliCommand", "port 1\nport 2\n"});
     build("CLICommand", MOX_IN_PROGRESS);
-    EXPECT_EQ(property(output).unsupported, 1);
+    EXPECT_VALUES(status, {"cliCommand", "-"});
 }
 
 TEST_F(AsyncResponseTest, AClientReadsWhatItAsksFor)
 {
     DaemonDouble daemon;
-    auto asked = object(ZORVANT_ASYNCRESPONSE_ID);
-    EXPECT_RESULT(MOX_GetInstance(&session, wwn, asked.get()), MOX_INVALID_PARAMETER, "Parameter not found");
-    EXPECT_EQ(textOfError(asked->operationError), "Missing ID Property");
+    EXPECT_EQ(read("AsyncResponse")["error"], "0xff1002 Parameter not found; Missing ID Property");
 
-    asked = object(ZORVANT_ASYNCRESPONSE_ID);
-    set(&session, *asked, ZORVANT_ASYNCRESPONSE_ID_ID, 4711);
-    set(&session, *asked, ZORVANT_ASYNCRESPONSE_STATUS_ID, "");
-    EXPECT_RESULT(MOX_GetInstance(&session, wwn, asked.get()), MOX_SUCCESS, "");
-    EXPECT_EQ(findText(*asked, ZORVANT_ASYNCRESPONSE_STATUS_ID), "queued");
-    EXPECT_EQ(asked->properties.size(), 2u);
+    EXPECT_EQ(read("AsyncResponse", {{"id", "4711"}, {"status", ""}}), (Object{{"id", "4711"}, {"status", "queued"}}));
     EXPECT_EQ(daemon.asked.at(0).id, 4711);
 
-    asked = object(ZORVANT_ASYNCRESPONSE_ID);
-    set(&session, *asked, ZORVANT_ASYNCRESPONSE_ID_ID, 20000);
-    setTexts(mox::property(&session, *asked, ZORVANT_ASYNCRESPONSE_FIRMWAREDOWNLOADSTATUS_ID),
-             std::vector<std::string>{""});
+    const Values asked = {{"id", "20000"}, {"FirmwareDownloadStatus", ""}};
     copyText(daemon.answer.methodName, "FirmwareDownload");
     daemon.answer.state = MOX_DONE;
     upgrade.steps = {{1, "A step of the download before"}};
     ASSERT_TRUE(writeFile("/tmp/rest_fwdl_validation_err", "no such server"));
-    EXPECT_RESULT(MOX_GetInstance(&session, wwn, asked.get()), MOX_SUCCESS, "");
-    EXPECT_STREQ(mapsOf(*find(*asked, ZORVANT_ASYNCRESPONSE_FIRMWAREDOWNLOADSTATUS_ID))[0].value, "no such server");
+    EXPECT_VALUES(read("AsyncResponse", asked), {"FirmwareDownloadStatus", "message=no such server"});
 
     daemon.answer.replyStatus = MOX_UNKNOWN_REQUEST;
-    EXPECT_RESULT(MOX_GetInstance(&session, wwn, asked.get()), MOX_SUCCESS, "");
-    EXPECT_EQ(textOfError(asked->operationError), "Cannot retrieve async status, id may be invalid");
+    EXPECT_EQ(read("AsyncResponse", asked)["error"], "Cannot retrieve async status, id may be invalid");
 }
 
 } // namespace
+} // namespace mox::test

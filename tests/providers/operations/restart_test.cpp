@@ -2,19 +2,14 @@
 
 #include <filesystem>
 #include <fstream>
-#include <thread>
-#include <mox/classes/core.h>
-#include <mox/classes/operations.h>
 
 #include "platform/system/files.h"
-#include "tests/providers/operations/method_test.h"
+#include "tests/objects.h"
 
-using namespace mox;
-using namespace mox::test;
-
+namespace mox::test {
 namespace {
 
-class RestartTest : public MethodTest {
+class RestartTest : public ObjectTest {
 protected:
     RestartTest()
     {
@@ -26,13 +21,7 @@ protected:
                                            "mv \"$MOX_ROOT/down.new\" \"$MOX_ROOT/down\"");
     }
 
-    MOX_Result ask(const char* action)
-    {
-        auto parameters = object(ZORVANT_RESTARTOPERATION_ID);
-        if (action)
-            set(&session, *parameters, ZORVANT_RESTARTOPERATION_RESTARTOPTION_ID, action);
-        return call("RestartOperation", std::move(parameters));
-    }
+    std::string ask(const std::string& action) { return call("RestartOperation", {{{"RestartOption", action}}}); }
 
     // Lets the command continue, and returns its input and environment.
     static std::string goDown()
@@ -45,37 +34,33 @@ protected:
 
 TEST_F(RestartTest, AnswersBeforeTheSwitchRestarts)
 {
-    EXPECT_RESULT(ask("reboot"), MOX_SUCCESS, "");
-    ASSERT_TRUE(answer());
-    EXPECT_EQ(findText(*answer(), ZORVANT_RESTARTSTATUS_RESTARTSTATUSMESSAGE_ID),
-              "The system is going down for reboot NOW!");
+    EXPECT_EQ(ask("reboot"), "");
+    EXPECT_EQ(columns(answers, "RestartStatusMessage"), Texts{"The system is going down for reboot NOW!"});
     EXPECT_TRUE(goDown().starts_with("y "));
-    EXPECT_EQ(tarix::journal(tarix::Event::Run), std::vector<std::string>{"reboot"});
+    EXPECT_EQ(tarix::journal(tarix::Event::Run), Texts{"reboot"});
 }
 
 TEST_F(RestartTest, AHaltIsAudited)
 {
-    EXPECT_RESULT(ask("sysshutdown"), MOX_SUCCESS, "");
-    ASSERT_TRUE(answer());
-    EXPECT_EQ(findText(*answer(), ZORVANT_RESTARTSTATUS_RESTARTSTATUSMESSAGE_ID),
-              "The system is going down for system halt NOW!");
-    EXPECT_EQ(tarix::journal(tarix::Event::Raised), std::vector<std::string>{"audit 4 admin"});
+    EXPECT_EQ(ask("sysshutdown"), "");
+    EXPECT_EQ(columns(answers, "RestartStatusMessage"), Texts{"The system is going down for system halt NOW!"});
+    EXPECT_EQ(tarix::journal(tarix::Event::Raised), Texts{"audit 4 admin"});
     EXPECT_EQ(goDown(), " admin root 0\n");
-    EXPECT_EQ(tarix::journal(tarix::Event::Run), std::vector<std::string>{"sysshutdown -f"});
+    EXPECT_EQ(tarix::journal(tarix::Event::Run), Texts{"sysshutdown -f"});
 }
 
 TEST_F(RestartTest, AnythingElseStartsNothing)
 {
     for (const char* action : {"Reboot", "reboot ", "reboo", ""})
-        EXPECT_RESULT(ask(action), MOX_INVALID_PARAMETER, "Invalid input");
-    EXPECT_RESULT(ask(nullptr), MOX_INVALID_PARAMETER, "No optione given");
-    EXPECT_RESULT(call("RestartOperation", object(ZORVANT_MEMTEST_ID)), MOX_SUCCESS, "");
-    EXPECT_EQ(textOfError(input().objectError), "Invalid class name");
+        EXPECT_EQ(ask(action), "0xff1002 Invalid input");
+    EXPECT_EQ(call("RestartOperation", {{}}), "0xff1002 No optione given");
+    EXPECT_EQ(callWith("RestartOperation", make("Memtest")), "object: Invalid class name");
 
     std::filesystem::remove(tarix::path("/tarix/cliexec/sysshutdown"));
-    EXPECT_EQ(ask("sysshutdown").code, MOX_FAILED);
+    EXPECT_EQ(ask("sysshutdown"), "0x90000 The system could not be taken down");
     EXPECT_TRUE(tarix::journal(tarix::Event::Raised).empty()) << "the switch stays up";
     EXPECT_TRUE(tarix::journal(tarix::Event::Run).empty());
 }
 
 } // namespace
+} // namespace mox::test

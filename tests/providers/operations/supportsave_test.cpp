@@ -1,40 +1,40 @@
 #include <csignal>
 #include <thread>
-#include <mox/classes/core.h>
+
 #include <mox/classes/identity_ssh.h>
-#include <mox/classes/operations.h>
 
 #include "platform/system/files.h"
 #include "tests/core/patched_class.h"
-#include "tests/providers/operations/method_test.h"
+#include "tests/objects.h"
 
-using namespace mox;
-using namespace mox::test;
-
+namespace mox::test {
 namespace {
 
 constexpr char tool[] = "/tarix/cliexec/supportsave";
 constexpr char password[] = "p w\"$;'%";
 
-class SupportSaveTest : public MethodTest {
+class SupportSaveTest : public ObjectTest {
 protected:
     SupportSaveTest() { tarix::installCommand(tool, "printf '[%s]' \"$@\" >\"$MOX_ROOT/arguments\""); }
 
-    InstancePtr connection(const char* protocol = "scp")
+    static Values connection(const Values& changes = {})
     {
-        auto object = this->object(ZORVANT_CONNECTION_ID);
-        set(&session, *object, ZORVANT_CONNECTION_PROTOCOL_ID, protocol);
-        set(&session, *object, ZORVANT_CONNECTION_HOSTIP_ID, "192.0.2.30");
-        set(&session, *object, ZORVANT_CONNECTION_USER_ID, "collector");
-        set(&session, *object, ZORVANT_CONNECTION_PASSWORD_ID, password);
-        set(&session, *object, ZORVANT_CONNECTION_PATH_ID, "/in coming");
-        return object;
+        Values values = {{"Protocol", "scp"},
+                         {"HostIp", "192.0.2.30"},
+                         {"User", "collector"},
+                         {"Password", password},
+                         {"Path", "/in coming"}};
+        values.insert(values.end(), changes.begin(), changes.end());
+        return values;
     }
 
-    void collect(InstancePtr connection)
+    // Collects the data over the usual connection with some values changed.
+    std::string collect(const Values& changes = {})
     {
-        EXPECT_RESULT(call("SupportSave", std::move(connection)), MOX_SUCCESS, "");
-        EXPECT_EQ(findText(input(), ZORVANT_CONNECTION_PASSWORD_ID).value_or(""), "") << "it would be in the reply";
+        const auto errors = call("SupportSave", {connection(changes)});
+        EXPECT_RESULT(result, MOX_SUCCESS, "");
+        EXPECT_EQ(shown(*last)["Password"], "") << "it would be in the reply";
+        return errors;
     }
 
     static std::string arguments() { return readFile("/arguments").value_or(""); }
@@ -43,93 +43,70 @@ protected:
 
 TEST_F(SupportSaveTest, TheToolGetsEachValueAsOneWord)
 {
-    auto object = connection();
-    set(&session, *object, ZORVANT_CONNECTION_OPTION_ID, "full"); // has the same effect as no option
-    collect(std::move(object));
+    EXPECT_EQ(collect({{"Option", "full"}}), ""); // has the same effect as no option
     EXPECT_EQ(arguments(),
               "[-n][-u][collector][-h][192.0.2.30][-d][/in coming][-l][scp][-t][3][-p][" + std::string(password) + "]");
-    ASSERT_TRUE(answer());
-    EXPECT_EQ(findText(*answer(), ZORVANT_CONNECTION_PATH_ID), "/in coming");
-    EXPECT_FALSE(find(*answer(), ZORVANT_CONNECTION_PASSWORD_ID));
+    EXPECT_VALUES(answers.at(0), {"Path", "/in coming"}, {"Password", "-"});
 
-    object = connection("ftp");
-    set(&session, *object, ZORVANT_CONNECTION_PASSWORD_ID, "");
-    set(&session, *object, ZORVANT_CONNECTION_PORT_ID, 2121);
-    set(&session, *object, ZORVANT_CONNECTION_SSMETHOD_ID, true);
-    set(&session, *object, ZORVANT_CONNECTION_OPTION_ID, "frudump");
-    collect(std::move(object));
+    EXPECT_EQ(
+        collect({{"Protocol", "ftp"}, {"Password", ""}, {"Port", "2121"}, {"SSmethod", "1"}, {"Option", "frudump"}}),
+        "");
     EXPECT_EQ(arguments(), "[-n][-u][collector][-h][192.0.2.30][-d][/in coming][-l][ftp][-b][2121][-t][3][-s][-i]"
                            "[frudump.conf]");
 }
 
 TEST_F(SupportSaveTest, WhatIsWrongWithTheConnectionIsAnErrorThere)
 {
-    const auto& protocol = ZORVANT_CONNECTION_PROTOCOL_ID;
-    const auto& host = ZORVANT_CONNECTION_HOSTIP_ID;
-    const auto& user = ZORVANT_CONNECTION_USER_ID;
-    const auto& secret = ZORVANT_CONNECTION_PASSWORD_ID;
-    const auto& path = ZORVANT_CONNECTION_PATH_ID;
-    constexpr char wrongHost[] = "Ip address/domain verification failed";
-    constexpr char wrongUser[] = "User name is incorrect ";
-    constexpr char wrongProtocol[] = "Invalid protocol value - only ftp/scp/sftp is supported";
+    constexpr char wrongHost[] = "HostIp: Ip address/domain verification failed";
+    constexpr char wrongUser[] = "User: User name is incorrect ";
+    constexpr char wrongPath[] = "Path: Path value is incorrect ";
+    constexpr char wrongPort[] = "Port: Valid range of port is 1-65535";
+    constexpr char wrongProtocol[] = "object: Invalid protocol value - only ftp/scp/sftp is supported";
     const std::string longText(1025, 'a');
     const struct {
-        const MOX_PropertyDesc& property;
-        std::string value;
+        Value value;
         const char* error; // empty if the value is accepted
-        bool isOfObject = false;
     } cases[] = {
-        {protocol, "SCP", wrongProtocol, true},
-        {protocol, "scp;x -y", wrongProtocol, true},
-        {protocol, "http", wrongProtocol, true},
-        {host, "2001:db8::9", ""},
-        {host, "storage lab", ""},
-        {host, "7th.example", ""},
-        {host, "7 th.example", wrongHost},
-        {host, "", wrongHost},
-        {host, "-oProxyCommand=x", wrongHost},
-        {host, "a\nb", wrongHost},
-        {host, longText, wrongHost},
-        {user, "", ""},
-        {user, "a;b", wrongUser},
-        {user, "a b", wrongUser},
-        {user, "-n", wrongUser},
-        {user, "x\nlsdisable 0\n", wrongUser},
-        {user, std::string(128, 'a'), ""},
-        {user, std::string(129, 'a'), wrongUser},
-        {secret, "", "Password value is incorrect ", true},
-        {secret, std::string(129, 'a'), "Password value is incorrect "},
-        {path, longText.substr(1), ""},
-        {path, longText, "Path value is incorrect "},
-        {path, "-i", "Path value is incorrect "},
-        {path, "/x\nlsdisable 0\n", "Path value is incorrect "},
+        {{"Protocol", "SCP"}, wrongProtocol},
+        {{"Protocol", "scp;x -y"}, wrongProtocol},
+        {{"Protocol", "http"}, wrongProtocol},
+        {{"HostIp", "2001:db8::9"}, ""},
+        {{"HostIp", "storage lab"}, ""},
+        {{"HostIp", "7th.example"}, ""},
+        {{"HostIp", "7 th.example"}, wrongHost},
+        {{"HostIp", ""}, wrongHost},
+        {{"HostIp", "-oProxyCommand=x"}, wrongHost},
+        {{"HostIp", "a\nb"}, wrongHost},
+        {{"HostIp", longText}, wrongHost},
+        {{"User", ""}, ""},
+        {{"User", "a;b"}, wrongUser},
+        {{"User", "a b"}, wrongUser},
+        {{"User", "-n"}, wrongUser},
+        {{"User", "x\nlsdisable 0\n"}, wrongUser},
+        {{"User", std::string(128, 'a')}, ""},
+        {{"User", std::string(129, 'a')}, wrongUser},
+        {{"Password", ""}, "object: Password value is incorrect "},
+        {{"Password", std::string(129, 'a')}, "Password: Password value is incorrect "},
+        {{"Path", longText.substr(1)}, ""},
+        {{"Path", longText}, wrongPath},
+        {{"Path", "-i"}, wrongPath},
+        {{"Path", "/x\nlsdisable 0\n"}, wrongPath},
+        {{"Port", "0"}, wrongPort},
+        {{"Port", "70000"}, wrongPort},
     };
     size_t accepted = 0;
-    for (const auto& [property, value, error, isOfObject] : cases) {
-        auto object = connection();
-        set(&session, *object, property, value);
-        collect(std::move(object));
-        const auto found = isOfObject ? textOfError(input().objectError) : propertyError(input(), property);
-        EXPECT_EQ(found, error) << property.name << ' ' << value;
-        EXPECT_EQ(answer() != nullptr, !*error) << property.name << ' ' << value;
+    for (const auto& [value, error] : cases) {
+        const auto& [name, text] = value;
+        EXPECT_EQ(collect({value}), error) << name << ' ' << text;
+        EXPECT_EQ(answers.size(), *error ? 0u : 1u) << name << ' ' << text;
         EXPECT_EQ(runs(), accepted += !*error);
-        const bool isWhole = arguments().find('[' + value + ']') != std::string::npos;
-        EXPECT_TRUE(*error || isWhole) << "cut: " << value;
+        if (!*error) {
+            EXPECT_HOLDS(arguments(), '[' + text + ']');
+        }
     }
-    for (const int port : {0, 70000}) {
-        auto object = connection();
-        set(&session, *object, ZORVANT_CONNECTION_PORT_ID, port);
-        collect(std::move(object));
-        EXPECT_EQ(propertyError(input(), ZORVANT_CONNECTION_PORT_ID), "Valid range of port is 1-65535");
-    }
-    auto object = this->object(ZORVANT_CONNECTION_ID);
-    set(&session, *object, protocol, "scp");
-    collect(std::move(object));
-    EXPECT_EQ(textOfError(input().objectError), "Missing HostIp property");
-    EXPECT_EQ(input().objectError->library.rc, MOX_MISSING_KEY);
-
-    collect(this->object(ZORVANT_MEMTEST_ID));
-    EXPECT_EQ(textOfError(input().operationError), "Invalid Class Name - Zorvant_Connection class expected");
+    EXPECT_EQ(call("SupportSave", {{{"Protocol", "scp"}}}), "object: Missing HostIp property");
+    EXPECT_EQ(last->objectError->library.rc, MOX_MISSING_KEY);
+    EXPECT_EQ(callWith("SupportSave", make("Memtest")), "Invalid Class Name - Zorvant_Connection class expected");
     EXPECT_EQ(runs(), accepted);
 }
 
@@ -141,13 +118,8 @@ TEST_F(SupportSaveTest, TheDataReachAFolderOfTheServer)
         {"192.0.2.30", "/none", "The remote host has refused the login or the directory"},
         {"192.0.2.31", "/incoming/switches", "The remote host cannot be reached"},
     };
-    for (const auto& [host, folder, error] : cases) {
-        auto object = connection();
-        set(&session, *object, ZORVANT_CONNECTION_HOSTIP_ID, host);
-        set(&session, *object, ZORVANT_CONNECTION_PATH_ID, folder);
-        collect(std::move(object));
-        EXPECT_EQ(textOfError(input().operationError), error);
-    }
+    for (const auto& [host, folder, error] : cases)
+        EXPECT_EQ(collect({{"HostIp", host}, {"Path", folder}}), error);
     EXPECT_TRUE(readFile("/remote/192.0.2.30/incoming/switches/supportsave.txt"));
 }
 
@@ -164,12 +136,11 @@ TEST_F(SupportSaveTest, AFailureOfTheToolIsReported)
     };
     for (const auto& [end, status, text] : cases) {
         tarix::installCommand(tool, end);
-        collect(connection());
-        const auto& error = input().operationError->platform;
+        EXPECT_EQ(collect(), text);
+        const auto& error = last->operationError->platform;
         EXPECT_EQ(error.rc, status);
-        EXPECT_STREQ(error.desc, text);
         EXPECT_EQ(error.area, MOX_AREA_APPLICATION);
-        EXPECT_FALSE(answer());
+        EXPECT_TRUE(answers.empty());
     }
 }
 
@@ -183,10 +154,11 @@ TEST_F(SupportSaveTest, RequestsOfOneSwitchTakeTurns)
         copyText(request.op.opname, "SupportSave");
         request.op.objects = {nullptr, listOf(std::move(object)), 1};
         mox_ExecuteOpCode(&own, wwn, &request, &request.op);
-        EXPECT_EQ(textOfError(request.op.objects.instances[0]->operationError), "");
+        EXPECT_EQ(errorsOf(*request.op.objects.instances[0]), "");
         mox_FreeRequest(&own, &request);
     };
-    std::jthread first(collectBeside, connection()), second(collectBeside, connection());
+    std::jthread first(collectBeside, make("Connection", connection())),
+        second(collectBeside, make("Connection", connection()));
     first.join();
     second.join();
     EXPECT_EQ(runs(), 2u);
@@ -195,9 +167,8 @@ TEST_F(SupportSaveTest, RequestsOfOneSwitchTakeTurns)
 TEST_F(SupportSaveTest, WhoMayNotCollectGetsNoPasswordBack)
 {
     MOX_AuthInfo observer = senderWith(role::user);
-    EXPECT_RESULT(call("SupportSave", connection(), &observer), MOX_SUCCESS, "");
-    EXPECT_EQ(textOfError(input().operationError), "Authorization Error");
-    EXPECT_EQ(findText(input(), ZORVANT_CONNECTION_PASSWORD_ID), "");
+    sender = &observer;
+    EXPECT_EQ(collect(), "Authorization Error");
     EXPECT_EQ(runs(), 0u);
 }
 
@@ -213,28 +184,25 @@ TEST_F(SupportSaveTest, TheHostKeyOfTheServerIsForgotten)
     const struct {
         const char* protocol;
         const char* host;
-        int port;
+        const char* port;
         const char* forgotten;
     } cases[] = {
-        {"scp", "192.0.2.30", 0, "192.0.2.30"},
-        {"sftp", "192.0.2.30", 22, "192.0.2.30"},
-        {"scp", "192.0.2.30", 2222, "[192.0.2.30]:2222"},
-        {"ftp", "192.0.2.30", 22, "[192.0.2.30]:22"},
-        {"ftp", "storage", 21, "storage"},
-        {"scp", "all", 0, ""},
-        {"scp", "one,other", 0, ""},
+        {"scp", "192.0.2.30", "", "192.0.2.30"},
+        {"sftp", "192.0.2.30", "22", "192.0.2.30"},
+        {"scp", "192.0.2.30", "2222", "[192.0.2.30]:2222"},
+        {"ftp", "192.0.2.30", "22", "[192.0.2.30]:22"},
+        {"ftp", "storage", "21", "storage"},
+        {"scp", "all", "", ""},
+        {"scp", "one,other", "", ""},
     };
     for (const auto& [protocol, host, port, forgotten] : cases) {
         forgottenHost.clear();
-        auto object = connection(protocol);
-        set(&session, *object, ZORVANT_CONNECTION_HOSTIP_ID, host);
-        set(&session, *object, ZORVANT_CONNECTION_DELETESSHKEY_ID, true);
-        if (port)
-            set(&session, *object, ZORVANT_CONNECTION_PORT_ID, port);
-        collect(std::move(object));
+        Values changes = {{"Protocol", protocol}, {"HostIp", host}, {"DeleteSshKey", "1"}};
+        if (*port)
+            changes.push_back({"Port", port});
+        EXPECT_EQ(collect(changes), *forgotten ? "" : "object: Error while attempting to delete the SSH Key");
         EXPECT_EQ(forgottenHost, forgotten);
-        EXPECT_EQ(textOfError(input().objectError), *forgotten ? "" : "Error while attempting to delete the SSH Key");
-        EXPECT_EQ(answer() != nullptr, *forgotten != '\0');
+        EXPECT_EQ(answers.size(), *forgotten ? 1u : 0u);
     }
 }
 
@@ -244,24 +212,21 @@ TEST_F(SupportSaveTest, OnlyTheHostKeyOfTheServerIsDeleted)
     const std::string key = " ssh-rsa AAAA 1 2 3 4 5\n";
     const std::string others = "192.0.2.3" + key + "storage" + key;
     ASSERT_TRUE(makeFolder("/etc/tarix", 0755));
-    for (const int port : {0, 2222}) {
-        const std::string server = port ? "[192.0.2.30]:2222" : "192.0.2.30";
+    for (const std::string port : {"", "2222"}) {
+        const std::string server = port.empty() ? "192.0.2.30" : "[192.0.2.30]:2222";
         ASSERT_TRUE(writeFile(file, server + key + others));
-        auto object = connection();
-        if (port)
-            set(&session, *object, ZORVANT_CONNECTION_PORT_ID, port);
-        set(&session, *object, ZORVANT_CONNECTION_DELETESSHKEY_ID, false);
-        collect(std::move(object));
+        Values changes = {{"DeleteSshKey", "0"}};
+        if (!port.empty())
+            changes.push_back({"Port", port});
+        EXPECT_EQ(collect(changes), "");
         EXPECT_EQ(readFile(file), server + key + others);
 
-        object = connection();
-        if (port)
-            set(&session, *object, ZORVANT_CONNECTION_PORT_ID, port);
-        set(&session, *object, ZORVANT_CONNECTION_DELETESSHKEY_ID, true);
-        collect(std::move(object));
+        changes[0].second = "1";
+        EXPECT_EQ(collect(changes), "");
         EXPECT_EQ(readFile(file), others);
-        EXPECT_TRUE(answer());
+        EXPECT_EQ(answers.size(), 1u);
     }
 }
 
 } // namespace
+} // namespace mox::test

@@ -1,17 +1,28 @@
 #include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/ports/settings.h"
-#include "tests/providers/operations/diagnostics/documents.h"
+#include "tests/providers/operations/diagnostics/diagnostics_test.h"
 
 namespace mox::test {
 namespace {
 
-using PortMethods = Documents;
-using ChassisPortMethods = ChassisDocuments;
+class PortMethods : public DiagnosticsTest {
+protected:
+    using DiagnosticsTest::DiagnosticsTest;
 
-std::string operation(const std::string& port, const std::string& type)
-{
-    return given("PortName", port) + given("PortOperationType", type);
-}
+    std::string operate(const std::string& port, const std::string& type)
+    {
+        return call("PortOperation", {{{"PortName", port}, {"PortOperationType", type}}});
+    }
+    std::string decommission(const std::string& port, const std::string& type)
+    {
+        return call("PortDecommission", {{{"PortName", port}, {"PortDecommissionType", type}}});
+    }
+};
+
+class ChassisPortMethods : public PortMethods {
+protected:
+    ChassisPortMethods() : PortMethods(tarix::Preset::Chassis) {}
+};
 
 std::optional<int> addressOf(int port)
 {
@@ -26,111 +37,108 @@ bool isOnline(int port)
 TEST_F(PortMethods, AddressesAreBoundAndUnbound)
 {
     const auto bind = [&](const std::string& port, const std::string& address) {
-        return json("PortOperation", "port-operation-parameters",
-                    "{'name': '" + port +
-                        "', 'operation-type': 'port-address-bind', 'auto-bind': false, 'user-port-address': '" +
-                        address + "'}");
+        return call("PortOperation", {{{"PortName", port},
+                                       {"PortOperationType", "port-address-bind"},
+                                       {"AutoBind", "0"},
+                                       {"UserPortAddress", address}}});
     };
-    EXPECT_TRUE(lacks(bind("0/30", "0X5A00"), "error"));
+    EXPECT_EQ(bind("0/30", "0X5A00"), "");
     EXPECT_EQ(addressOf(30), 0x5a00);
 
+    const char* wrongForm = "userportaddress should be of this format 0x5A29, port:0/31";
     const char* cases[][3] = {
-        {"0/31", "0x5a00", "The area is assigned to port 0/30"},
-        {"0/31", "5A29", "of this format 0x5A29, port:0/31"},
-        {"0/31", "0x5G29", "of this format 0x5A29"},
-        {"0/31", "005A29", "preceeded by 0x"},
+        {"0/31", "0x5a00", "The address is taken. The area is assigned to port 0/30"},
+        {"0/31", "5A29", wrongForm},
+        {"0/31", "0x5G29", wrongForm},
+        {"0/31", "005A29", "userportaddress should have hex value preceeded by 0x, port:0/31"},
         {"31", "0x5b00", "Incorrect slot port format, port:31"},
         {"0/99", "0x5b00", "Invalid port number, port:0/99"},
     };
     for (const auto& [port, address, error] : cases)
-        EXPECT_TRUE(holds(bind(port, address), {error}));
+        EXPECT_EQ(bind(port, address), error);
     EXPECT_EQ(addressOf(31), std::nullopt);
 
-    xml("PortOperation", "PortOperation", {operation("0/30", "port-address-unbind")});
+    session.flags = 0;
+    EXPECT_EQ(operate("0/30", "port-address-unbind"), "");
     EXPECT_EQ(addressOf(30), std::nullopt);
 }
 
 TEST_F(PortMethods, OnlyFailedPortsAreAnswered)
 {
-    const auto reply = xml("PortOperation", "PortOperation",
-                           {operation("0/1", "Port-Reset-Statistics"), operation("0/2", "port-reset-statistics"),
-                            given("PortOperationType", "port-reset-statistics")});
-    EXPECT_TRUE(holds(reply, {"enum value used: Port-Reset-Statistics", "Missing property name"}));
-    EXPECT_TRUE(lacks(reply, "0/2"));
+    session.flags = 0;
+    EXPECT_EQ(call("PortOperation", {{{"PortName", "0/1"}, {"PortOperationType", "Port-Reset-Statistics"}},
+                                     {{"PortName", "0/2"}, {"PortOperationType", "port-reset-statistics"}},
+                                     {{"PortOperationType", "port-reset-statistics"}}}),
+              "Invalid operation type enum value used: Port-Reset-Statistics; Missing property name");
+    EXPECT_EQ(answers.size(), 2u);
     const auto& ports = tarix::model().records.ports;
     EXPECT_NE(ports[0].counters.txFrames, 0u);
     EXPECT_NE(ports[1].counters.txFrames, 0u);
     EXPECT_EQ(ports[2].counters.txFrames, 0u);
 
     tarix::fail("fport64ClearErrs", -2);
-    EXPECT_TRUE(holds(xml("PortOperation", "PortOperation", {operation("0/2", "port-reset-statistics")}),
-                      {"Failed to reset port error counters"}));
+    EXPECT_EQ(operate("0/2", "port-reset-statistics"), "PortName: Failed to reset port error counters");
 }
 
 TEST_F(ChassisPortMethods, SlotsAndGePortsAreChecked)
 {
-    const auto run = [&](const char* port) {
-        return xml("PortOperation", "PortOperation", {operation(port, "extension-ge-port-reset-statistics")});
-    };
-    EXPECT_TRUE(holds(run("3/1"), {"objectCount=\"0\" hasError=\"0\""}));
-    EXPECT_TRUE(holds(run("2/4"), {"Incorrect value for slot, port: 2/4"}));
+    session.flags = 0;
+    const char* type = "extension-ge-port-reset-statistics";
+    EXPECT_EQ(operate("3/1", type), "");
+    EXPECT_EQ(operate("2/4", type),
+              "object: Operation not permitted on CP blades; Incorrect value for slot, port: 2/4");
     tarix::fail("portClrStatsAudit", -4);
-    EXPECT_TRUE(holds(run("3/1"), {"GE Port 3/1 reset statistics failed: -4."}));
+    EXPECT_EQ(operate("3/1", type), "GE Port 3/1 reset statistics failed: -4.");
     tarix::moveGePort(1, 1);
-    EXPECT_TRUE(holds(run("3/1"), {"Invalid port:3/1, Port not present on this LS"}));
+    EXPECT_EQ(operate("3/1", type), "Invalid port:3/1, Port not present on this LS");
 }
 
 TEST_F(PortMethods, NothingIsDecommissionedUnlessAllIsValid)
 {
-    const auto type = given("PortDecommissionType", "port");
-    EXPECT_TRUE(holds(xml("PortDecommission", "PortDecomOperation",
-                          {given("PortName", "0/5") + type, type, given("PortName", "0/6")}),
-                      {"port, , port -2/-2: Invalid port provided", ", 0/6, port 0/6: Invalid decommissioning type"}));
+    session.flags = 0;
+    EXPECT_EQ(call("PortDecommission", {{{"PortName", "0/5"}, {"PortDecommissionType", "port"}},
+                                        {{"PortDecommissionType", "port"}},
+                                        {{"PortName", "0/6"}}}),
+              "port, , port -2/-2: Invalid port provided; , 0/6, port 0/6: Invalid decommissioning type");
     EXPECT_TRUE(isOnline(0) && isOnline(5) && isOnline(6));
 }
 
 TEST_F(PortMethods, DecommissionedPortsReadAsDisabled)
 {
-    const auto qsfp = given("PortDecommissionType", "qsfp-port");
-    json("PortDecommission", "port-decommission-parameters", "{'slot-port': '0/5', 'port-decommission-type': 'port'}");
-    EXPECT_TRUE(holds(json("GetInstance", "fibrechannel", "{'name': '0/5'}"), {"'is-enabled-state':false"}));
+    EXPECT_EQ(decommission("0/5", "port"), "");
+    EXPECT_VALUES(read("SwitchFCPort", {{"SlotPort", "0/5"}, {"EnabledStateRest", ""}}), {"EnabledStateRest", "0"});
 
-    const auto reply = xml("PortDecommission", "PortDecomOperation",
-                           {given("PortName", "0/6") + qsfp, given("PortName", "0/1") + qsfp});
-    EXPECT_TRUE(holds(reply, {"qsfp-port, 0/6, port 0/5: The port is not online"}));
-    EXPECT_TRUE(lacks(reply, "0/1"));
+    session.flags = 0;
+    EXPECT_EQ(call("PortDecommission", {{{"PortName", "0/6"}, {"PortDecommissionType", "qsfp-port"}},
+                                        {{"PortName", "0/1"}, {"PortDecommissionType", "qsfp-port"}}}),
+              "qsfp-port, 0/6, port 0/5: The port is not online");
     EXPECT_FALSE(isOnline(0) || isOnline(7));
 }
 
 TEST_F(ChassisPortMethods, AQsfpIsSharedWithNoOtherSwitch)
 {
-    const auto decommission = [&] {
-        return json("PortDecommission", "port-decommission-parameters",
-                    "{'slot-port': '1/1', 'port-decommission-type': 'qsfp-port'}");
-    };
     auto& ports = tarix::model().records.ports;
     const auto isDisabled = [&](int port) { return (ports[port].flags & PortRecord::DISABLED) != 0; };
     tarix::movePort(3, 1);
-    EXPECT_TRUE(holds(decommission(), {"qsfp-port, 1/1, port 1/3: Port is not present in this LS"}));
+    EXPECT_EQ(decommission("1/1", "qsfp-port"), "qsfp-port, 1/1, port 1/3: Port is not present in this LS");
     EXPECT_FALSE(isDisabled(1) || isDisabled(3));
     ports[3].flags &= ~PortRecord::VALID; // absent
-    EXPECT_TRUE(lacks(decommission(), "not present"));
+    EXPECT_EQ(decommission("1/1", "qsfp-port"), "qsfp-port, 1/1, port 1/3: The port is not online");
     EXPECT_TRUE(isDisabled(1));
 }
 
 TEST_F(ChassisPortMethods, PortChannelStatisticsAreReset)
 {
-    const auto run = [&](const std::string& name, const std::string& action) {
-        return json("PortchannelOperations", "portchannel-operation-parameters",
-                    "{'name': '" + name + "', 'action': '" + action + "'}");
+    const auto operate = [&](const std::string& name, const std::string& action) {
+        return call("PortchannelOperations", {{{"poName", name}, {"Action", action}}});
     };
-    EXPECT_TRUE(holds(run("nothing", "reset-statistics"), {"portchannel does not exists"}));
-    EXPECT_TRUE(holds(run(std::string(32, 'a'), "reset-statistics"), {"Invalid length"}));
-    EXPECT_TRUE(holds(run("lan-uplink", "Reset-Statistics"), {"Invalid action."}));
+    EXPECT_EQ(operate("nothing", "reset-statistics"), "portchannel does not exists");
+    EXPECT_EQ(operate(std::string(32, 'a'), "reset-statistics"), "portchannel name provided of Invalid length");
+    EXPECT_EQ(operate("lan-uplink", "Reset-Statistics"), "Invalid action. Please use 'reset-statistics'");
     const auto& counters = tarix::model().part<tarix::EthernetInterfaces>().channels.at("lan-uplink").counters;
     EXPECT_NE(counters.crcErrors, 0u);
-    xml("PortchannelOperations", "PortchannelOperations",
-        {given("poName", "lan-uplink") + given("Action", "reset-statistics")});
+    session.flags = 0;
+    EXPECT_EQ(operate("lan-uplink", "reset-statistics"), "");
     EXPECT_EQ(counters.crcErrors, 0u);
 }
 

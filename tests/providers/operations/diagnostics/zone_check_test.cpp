@@ -3,12 +3,12 @@
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/fabric/zoning.h"
 #include "tarix/zoning.h"
-#include "tests/providers/operations/diagnostics/documents.h"
+#include "tests/objects.h"
 
 namespace mox::test {
 namespace {
 
-class ZoneCheck : public Documents {
+class ZoneCheck : public ObjectTest {
 protected:
     void create(int type, const char* name, const std::string& members)
     {
@@ -18,14 +18,12 @@ protected:
     {
         EXPECT_EQ(cfgEnable_restapi(name, &status, zoning().checksum.data(), 1), 0) << status.message;
     }
-    bool isZoned()
+    std::string isZoned()
     {
-        const auto reply =
-            xml("FCPing", "FCPingZoneParams",
-                {given("srcPortWWN", wwnText(host.portWwn.data())) +
-                 given("dstPortWWN", wwnText(storage.portWwn.data())) + given("zoneCheck", "1", "boolean")});
-        const auto place = reply.find("<Value>", reply.find("isZoned"));
-        return reply.substr(place, 8) == "<Value>1";
+        const auto errors = call("FCPing", {{{"srcPortWWN", wwnText(host.portWwn.data())},
+                                             {"dstPortWWN", wwnText(storage.portWwn.data())},
+                                             {"zoneCheck", "1"}}});
+        return errors.empty() ? answers.at(0)["isZoned"] : errors;
     }
     static tarix::Zoning& zoning() { return tarix::currentSwitch()->part<tarix::Zoning>(); }
 
@@ -42,13 +40,13 @@ TEST_F(ZoneCheck, MembersAreKnownInEveryFormAndAliasesAsTheyWereEnabled)
     create(ZONING_ZONE, "pair", hostWwn + ";array");
     create(ZONING_CONFIGURATION, "day", "pair");
     enable("day");
-    EXPECT_TRUE(isZoned());
+    EXPECT_EQ(isZoned(), "1");
 
     EXPECT_EQ(groupRemove_restapi(ZONING_ALIAS, "array", wwnText(storage.nodeWwn.data()).c_str(), &status, 1), 0);
     EXPECT_EQ(cfgSave_restapi(&status, zoning().checksum.data(), 1), 0);
-    EXPECT_TRUE(isZoned()) << "saved, but not enabled";
+    EXPECT_EQ(isZoned(), "1") << "saved, but not enabled";
     enable("day");
-    EXPECT_FALSE(isZoned());
+    EXPECT_EQ(isZoned(), "0");
 }
 
 } // namespace

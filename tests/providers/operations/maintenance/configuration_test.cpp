@@ -16,45 +16,43 @@ protected:
 
     std::string upload(const Values& values = {})
     {
-        EXPECT_EQ(call("ConfigUpload", make("Zorvant_ConfigParams", values)), "");
-        EXPECT_EQ(textIn(*answer(), "Status"), "Config upload success");
+        EXPECT_EQ(callWith("ConfigUpload", make("ConfigParams", values)), "");
+        EXPECT_EQ(answers.at(0)["Status"], "Config upload success");
         EXPECT_FALSE(exists("/tmp/cfgData_upld.buf"));
-        return textIn(*answer(), "Buffer");
+        return answers.at(0)["Buffer"];
     }
 
     std::string download(const Values& values)
     {
-        const auto error = call("ConfigDownload", make("Zorvant_ConfigParams", values));
-        return error.empty() ? textIn(*answer(), "Status") : error;
+        const auto errors = callWith("ConfigDownload", make("ConfigParams", values));
+        return errors.empty() ? answers.at(0)["Status"] : errors;
     }
 
     // Returns status, percentage and messages.
     std::string pollAfterDownload()
     {
         EXPECT_FALSE(exists(configDownloadRunning));
-        const auto status = poll("configdownload");
-        auto told = textIn(*status, "status") + ' ' + std::to_string(integerOf(*status->find("PercentageComplete")));
-        for (const auto& message : valuesOfMaps(*status, "ConfigDownloadStatus"))
-            told += ' ' + message;
-        return told;
+        auto status = poll("configdownload");
+        const auto& messages = status["ConfigDownloadStatus"];
+        return status["status"] + ' ' + status["PercentageComplete"] + (messages.empty() ? "" : ' ' + messages);
     }
 
     // Downloads a configuration by REST. Returns what the poll after it tells.
     std::string downloadByRest(const Values& values)
     {
-        const auto error = call("ConfigDownload", make("Zorvant_ConfigDownload", values));
+        const auto errors = call("ConfigDownload", {values});
         const auto told = pollAfterDownload();
-        EXPECT_EQ(error.empty(), told.starts_with("done")) << told; // the reply and the poll report the same outcome
+        EXPECT_EQ(errors.empty(), told.starts_with("done")) << told; // the reply and the poll report the same outcome
         return told;
     }
 
     InstancePtr server(const std::string& host = "192.0.2.30")
     {
-        return make("Zorvant_Connection", {{"Protocol", "scp"},
-                                           {"HostIp", host},
-                                           {"User", "keeper"},
-                                           {"Password", "keeper-Pass1"},
-                                           {"Path", "/saved.txt"}});
+        return make("Connection", {{"Protocol", "scp"},
+                                   {"HostIp", host},
+                                   {"User", "keeper"},
+                                   {"Password", "keeper-Pass1"},
+                                   {"Path", "/saved.txt"}});
     }
 
     tarix::LogicalSwitch& first = tarix::model().switches.at(0);
@@ -86,7 +84,7 @@ TEST_F(ConfigurationTest, ASavedConfigurationBringsTheOldSettingsBack)
     EXPECT_EQ(zoning.defined, zones);
     EXPECT_EQ(tarix::model().records.ports[5].state, PortRecord::OFFLINE);
     EXPECT_EQ(upload(), saved);
-    EXPECT_EQ(upload({{"UploadZoneCfg", "0"}}).find("peers"), std::string::npos);
+    EXPECT_LACKS(upload({{"UploadZoneCfg", "0"}}), "peers");
 }
 
 TEST_F(ConfigurationTest, AFileThatIsNotTakenIsAnIssue)
@@ -94,14 +92,14 @@ TEST_F(ConfigurationTest, AFileThatIsNotTakenIsAnIssue)
     const auto saved = upload();
     first.config["fabric.ops.BBCredit"] = 8;
     EXPECT_EQ(download({{"Buffer", saved}, {"Params", "validateOnly"}}), "validation_failed");
-    EXPECT_EQ(textsOf(*answer()->find("ReasonCodes")), Texts{"SWITCH_ONLINE"});
-    EXPECT_EQ(textIn(*answer(), "StatusDetails"),
+    EXPECT_EQ(answers.at(0)["ReasonCodes"], "SWITCH_ONLINE");
+    EXPECT_EQ(answers.at(0)["StatusDetails"],
               "<ConfigIssues itemCount=\"1\">\n<ConfigIssue>\n<Severity>Error</Severity>\n<Key>MOX_CONFIG_KEY</Key>\n"
               "<Value>-1000</Value>\n<ReasonCode>SWITCH_ONLINE</ReasonCode>\n"
               "<Description>Switch needs to be disabled</Description>\n</ConfigIssue>\n</ConfigIssues>");
     EXPECT_EQ(download({{"Buffer", saved + "broken\n"}}), "download_failed");
-    EXPECT_EQ(textsOf(*answer()->find("ReasonCodes")), Texts{"MOX_CFGDWLD_FAIL"});
-    EXPECT_NE(textIn(*answer(), "StatusDetails").find("is no &lt;key&gt;:&lt;value&gt;"), std::string::npos);
+    EXPECT_EQ(answers.at(0)["ReasonCodes"], "MOX_CFGDWLD_FAIL");
+    EXPECT_HOLDS(answers.at(0)["StatusDetails"], "is no &lt;key&gt;:&lt;value&gt;");
     EXPECT_EQ(download({{"Buffer", saved + "[access-gateway]\n"}}),
               "Access Gateway configuration file cannot be downloaded on a Non-Access Gateway platform");
 }
@@ -110,25 +108,24 @@ TEST_F(ConfigurationTest, PlainParametersAreChecked)
 {
     const std::pair<Values, const char*> cases[] = {
         {{}, "No data to perform config download or validate."},
-        {{{"Params", "validate"}}, "Unknown Params Value"},
-        {{{"FabricID", "-4"}}, "FabricID property value is invalid"},
-        {{{"TemplateFabricID", "129"}}, "TemplateFabricID property value is invalid"},
+        {{{"Params", "validate"}}, "Params: Unknown Params Value"},
+        {{{"FabricID", "-4"}}, "FabricID: FabricID property value is invalid"},
+        {{{"TemplateFabricID", "129"}}, "TemplateFabricID: TemplateFabricID property value is invalid"},
         {{{"FabricID", "-3"}, {"TemplateFabricID", "1"}},
-         "TemplateFabricID property must be used with FabricID property"},
-        {{{"UploadZoneCfg", "4294967295"}}, "UploadZoneCfg property value is invalid"},
+         "TemplateFabricID: TemplateFabricID property must be used with FabricID property"},
+        {{{"UploadZoneCfg", "4294967295"}}, "UploadZoneCfg: UploadZoneCfg property value is invalid"},
         {{{"Buffer", "x"}, {"FabricID", "7"}}, "There is no logical switch with the fabric id 7"},
     };
     for (const auto& [values, expected] : cases)
         EXPECT_EQ(download(values), expected);
-    EXPECT_EQ(call("ConfigDownload", make("Zorvant_ConfigParams", {{"Buffer", "x"}}), server()),
+    EXPECT_EQ(callWith("ConfigDownload", make("ConfigParams", {{"Buffer", "x"}}), server()),
               "Both buffer property and Connection class should not co-exist");
-    EXPECT_EQ(call("ConfigDownload", server(), server()), "Duplicate Zorvant_Connection class");
-    EXPECT_EQ(call("ConfigDownload", server(), server(), server()), "Invalid no. of objects");
-    EXPECT_EQ(call("ConfigUpload", make("Zorvant_ConfigParams", {{"TemplateFabricID", "1"}})),
-              "TemplateFabricID property only supported for config download");
-    EXPECT_EQ(call("ConfigUpload", make("Zorvant_ConfigParams", {{"FabricID", "7"}})), "VF_ID not present");
-    EXPECT_EQ(call("ConfigUpload", make("Zorvant_ConfigParams", {{"FabricID", "-3"}})),
-              "Virtual fabrics are not enabled");
+    EXPECT_EQ(callWith("ConfigDownload", server(), server()), "Duplicate Zorvant_Connection class");
+    EXPECT_EQ(callWith("ConfigDownload", server(), server(), server()), "0xff1002 Invalid no. of objects");
+    EXPECT_EQ(callWith("ConfigUpload", make("ConfigParams", {{"TemplateFabricID", "1"}})),
+              "TemplateFabricID: TemplateFabricID property only supported for config download");
+    EXPECT_EQ(callWith("ConfigUpload", make("ConfigParams", {{"FabricID", "7"}})), "VF_ID not present");
+    EXPECT_EQ(callWith("ConfigUpload", make("ConfigParams", {{"FabricID", "-3"}})), "Virtual fabrics are not enabled");
     EXPECT_EQ(tarix::journal(tarix::Event::Raised), Texts{"upload failed 8 0"});
     EXPECT_FALSE(exists("/tmp/cfgData_upld.buf"));
 }
@@ -137,12 +134,12 @@ TEST_F(ConfigurationTest, TheFileMayLieOnAServer)
 {
     tarix::writeFile("/remote/192.0.2.30/saved.txt", upload());
     first.name = "changed";
-    EXPECT_EQ(call("ConfigDownload", server("192.0.2.31")), "Login/File Information Incorrect");
-    EXPECT_EQ(call("ConfigDownload", server("-oProxyCommand=x")), "Ip address/domain verification failed");
+    EXPECT_EQ(callWith("ConfigDownload", server("192.0.2.31")), "Login/File Information Incorrect");
+    EXPECT_EQ(callWith("ConfigDownload", server("-oProxyCommand=x")), "HostIp: Ip address/domain verification failed");
     tarix::fail("allocErrInfo", 0);
-    EXPECT_EQ(call("ConfigDownload", server()), "Config dwnld: allocErrInfo() failed");
-    EXPECT_EQ(call("ConfigDownload", server()), "");
-    EXPECT_EQ(textIn(*answer(), "Status"), "download_successful");
+    EXPECT_EQ(callWith("ConfigDownload", server()), "Config dwnld: allocErrInfo() failed");
+    EXPECT_EQ(callWith("ConfigDownload", server()), "");
+    EXPECT_EQ(answers.at(0)["Status"], "download_successful");
     EXPECT_NE(first.name, "changed");
     EXPECT_FALSE(exists("/tmp/cfgData_mox.buf"));
 }
@@ -150,38 +147,40 @@ TEST_F(ConfigurationTest, TheFileMayLieOnAServer)
 TEST_F(ConfigurationTest, AFailedRestDownloadIsNeverDone)
 {
     const auto saved = base64Encode(upload({{"FabricID", "-1"}}));
-    const auto with = [&](const char* option, Values more = {}) {
-        more.insert({{"Configpayload", saved}, {"ConfigDownOption", option}});
-        return more;
+    const auto with = [&](const char* option, const Values& changes = {}) {
+        Values values = {{"Configpayload", saved}, {"ConfigDownOption", option}};
+        values.insert(values.end(), changes.begin(), changes.end());
+        return values;
     };
-    const std::string wrongOption = "error 0 Invalid configuration download option specified.";
+    const std::string wrongOption = "error 0 message=Invalid configuration download option specified.";
     const std::pair<Values, std::string> cases[] = {
         {with("all"), "done 100"},
         {with("Switch"), wrongOption},
         {with("chassis", {{"ConfigMap", "1"}}), wrongOption},
-        {{{"Configpayload", saved}}, "error 0 Missing Key Property: option "},
-        {with("all", {{"Configpayload", "QUJD*EVG"}}), "error 0 Base64 decoding failed."},
+        {{{"Configpayload", saved}}, "error 0 message=Missing Key Property: option "},
+        {with("all", {{"Configpayload", "QUJD*EVG"}}), "error 0 message=Base64 decoding failed."},
         {with("all", {{"Configpayload", base64Encode(*base64Decode(saved) + '\0' + "x")}}),
-         "error 0 Buffer property value is invalid"},
-        {with("fabric-id", {{"ConfigVfid", "129"}}), "error 0 vf-id attribute is missing or invalid value entered."},
+         "error 0 message=Buffer property value is invalid"},
+        {with("fabric-id", {{"ConfigVfid", "129"}}),
+         "error 0 message=vf-id attribute is missing or invalid value entered."},
         {with("all", {{"ConfigVfid", "1"}}),
-         "error 0 Invalid input. The config-upload-download-option must be fabric-id when vf is is specified"},
-        {with("virtual-fabric"), "error 0 The file does not hold that part of the configuration"},
+         "error 0 message=Invalid input. The config-upload-download-option must be fabric-id when vf is is specified"},
+        {with("virtual-fabric"), "error 0 message=The file does not hold that part of the configuration"},
         {with("switch"), "done 100"},
     };
     for (const auto& [values, expected] : cases)
         EXPECT_EQ(downloadByRest(values), expected);
     first.config["fabric.ops.BBCredit"] = 8;
-    EXPECT_EQ(downloadByRest(with("all")), "error 0 Switch needs to be disabled");
-    EXPECT_EQ(errorOf(*answer()), "Switch needs to be disabled");
+    EXPECT_EQ(downloadByRest(with("all")), "error 0 message=Switch needs to be disabled");
+    EXPECT_EQ(answers.at(0)["error"], "Switch needs to be disabled");
 
     // A plain download later on is the one that polls tell of.
     const auto unchanged = upload();
     const std::pair<Values, std::string> plain[] = {
         {{{"Buffer", unchanged}}, "done 100"},
-        {{{"Buffer", unchanged + "broken\n"}, {"Params", "validateOnly"}}, "error 0 Config Validation Failed"},
-        {{{"Buffer", unchanged}, {"FabricID", "-4"}}, "error 0 FabricID property value is invalid"},
-        {{}, "error 0 No data to perform config download or validate."},
+        {{{"Buffer", unchanged + "broken\n"}, {"Params", "validateOnly"}}, "error 0 message=Config Validation Failed"},
+        {{{"Buffer", unchanged}, {"FabricID", "-4"}}, "error 0 message=FabricID property value is invalid"},
+        {{}, "error 0 message=No data to perform config download or validate."},
     };
     for (const auto& [values, expected] : plain) {
         download(values);
@@ -191,9 +190,9 @@ TEST_F(ConfigurationTest, AFailedRestDownloadIsNeverDone)
     // The file of the configuration cannot be written.
     std::filesystem::remove(tarix::path("/tmp/cfgData_mox.buf"));
     std::filesystem::create_directories(tarix::path("/tmp/cfgData_mox.buf/full"));
-    EXPECT_EQ(downloadByRest(with("all")), "error 0 Open File Error in Config Download");
+    EXPECT_EQ(downloadByRest(with("all")), "error 0 message=Open File Error in Config Download");
     std::filesystem::remove_all(tarix::path("/var/log"));
-    EXPECT_EQ(downloadByRest(with("all")), "error 0 Error while retriving the status");
+    EXPECT_EQ(downloadByRest(with("all")), "error 0 message=Error while retriving the status");
 }
 
 class FabricsConfigurationTest : public ConfigurationTest {
@@ -210,31 +209,28 @@ TEST_F(FabricsConfigurationTest, EachScopeHasItsOwnFile)
         {{{"ConfigupOption", "all"}, {"ConfigMap", "1"}}, "[port-to-area 128]", "upload done 16 0"},
         {{{"ConfigupOption", "fabric-id"}, {"ConfigFid", "128"}}, "[switch 128]", "upload done 1 0"},
     };
-    for (auto [values, section, event] : cases) {
-        ASSERT_EQ(call("ConfigUpload", make("Zorvant_ConfigUpload", values)), "");
-        const auto file = textIn(*answer(), "configoutputbuff");
-        EXPECT_NE(base64Decode(file)->find(section), std::string::npos) << section;
+    const Object nameForDownload = {
+        {"ConfigupOption", "ConfigDownOption"}, {"ConfigMap", "ConfigMap"}, {"ConfigFid", "ConfigVfid"}};
+    for (const auto& [values, section, event] : cases) {
+        ASSERT_EQ(call("ConfigUpload", {values}), "");
+        const auto file = answers.at(0)["configoutputbuff"];
+        EXPECT_HOLDS(base64Decode(file).value(), section);
         EXPECT_EQ(tarix::journal(tarix::Event::Raised).back(), event);
         Values back{{"Configpayload", file}};
         for (const auto& [name, value] : values)
-            back[name == "ConfigupOption" ? "ConfigDownOption" : name == "ConfigFid" ? "ConfigVfid" : name] = value;
+            back.push_back({nameForDownload.at(name), value});
         EXPECT_EQ(downloadByRest(back), "done 100") << section;
     }
-    EXPECT_EQ(call("ConfigUpload", make("Zorvant_ConfigUpload", {{"ConfigupOption", "switch"}})),
-              "The switch option is not allowed on VF enabled system");
-    EXPECT_EQ(call("ConfigUpload", make("Zorvant_ConfigUpload")), "The config option shoube be entered");
+    EXPECT_EQ(call("ConfigUpload", {{{"ConfigupOption", "switch"}}}),
+              "ConfigupOption: The switch option is not allowed on VF enabled system");
+    EXPECT_EQ(call("ConfigUpload", {{}}), "The config option shoube be entered");
 }
 
 TEST_F(FabricsConfigurationTest, LogMessagesAndThePortTrackerFollowIt)
 {
-    const auto change = [&](const char* name, const Values& values) {
-        const auto changed = make(name, values);
-        EXPECT_RESULT(MOX_SetInstance(&session, changed.get(), wwn), MOX_SUCCESS, "");
-        EXPECT_EQ(errorOf(*changed), "");
-    };
     const auto before = upload();
-    change("Zorvant_LogMsg", {{"MessageId", "PORT-1004"}, {"Status", "0"}, {"CurrentSeverity", "critical"}});
-    change("Zorvant_ManagementPortTrackCfg", {{"ScanEnabled", "0"}});
+    EXPECT_EQ(change("LogMsg", {{"MessageId", "PORT-1004"}, {"Status", "0"}, {"CurrentSeverity", "critical"}}), "");
+    EXPECT_EQ(change("ManagementPortTrackCfg", {{"ScanEnabled", "0"}}), "");
     const auto after = upload();
 
     const RasMessage& message = *tarix::findMessage("PORT-1004");

@@ -14,33 +14,33 @@ protected:
     FirmwareTest() { session.flags = MOX_SESSION_REST; }
 
     // Downloads from the preset's server, with some values changed. "-" leaves a value out.
-    std::string download(Values changes = {})
+    std::string download(const Values& changes = {})
     {
-        changes.insert({{"Protocol", "scp"},
-                        {"HostIp", "192.0.2.30"},
-                        {"User", "builder"},
-                        {"Password", "a,b $c-Pass1"},
-                        {"Path", "/firmware/v9.2.1"}});
-        std::erase_if(changes, [](const auto& change) { return change.second == "-"; });
-        return ask(changes);
+        Object values = {{"Protocol", "scp"},
+                         {"HostIp", "192.0.2.30"},
+                         {"User", "builder"},
+                         {"Password", "a,b $c-Pass1"},
+                         {"Path", "/firmware/v9.2.1"}};
+        for (const auto& [name, value] : changes)
+            values[name] = value;
+        std::erase_if(values, [](const auto& value) { return value.second == "-"; });
+        return ask({values.begin(), values.end()});
     }
 
-    std::string ask(const Values& values) { return call("FirmwareDownload", make("Zorvant_FwdlParams", values)); }
+    std::string ask(const Values& values) { return call("FirmwareDownload", {values}); }
 
-    std::string status() { return textIn(*poll("firmwaredownload"), "status"); }
+    std::string status() { return poll("firmwaredownload")["status"]; }
     bool becomes(const char* expected)
     {
         return comesTrue([&] { return status() == expected; });
     }
+    std::string steps() { return poll("firmwaredownload")["FirmwareDownloadStatus"]; }
     static void holdBefore(const char* step) { tarix::writeFile("/run/tarix/upgrade.hold", step); }
-    Texts versions() { return column("Zorvant_FirmwareHistory", "FirmwareVersion"); }
+    Texts states() { return columns(list("Status"), "downloadstate"); }
+    Texts versions() { return columns(list("FirmwareHistory"), "FirmwareVersion"); }
 
-    std::string activate(const char* action)
-    {
-        const auto request = make("Zorvant_Activate", {{"action", action}});
-        result = MOX_SetInstance(&session, request.get(), wwn);
-        return result.text + errorOf(*request);
-    }
+    static constexpr char running[] = "0xffffffff Another Firmwaredownload is already running.";
+    static constexpr char checking[] = "message=Firmwaredownload sanity check in-progress.";
 };
 
 TEST_F(FirmwareTest, ADownloadMovesThroughItsStepsIntoTheHistory)
@@ -48,30 +48,29 @@ TEST_F(FirmwareTest, ADownloadMovesThroughItsStepsIntoTheHistory)
     tarix::writeFile("/remote/192.0.2.30.password", "a,b $c-Pass1");
     holdBefore("0");
     ASSERT_EQ(download({{"Port", "2222"}}), "");
-    EXPECT_FALSE(answer()->find("Password"));
+    EXPECT_VALUES(answers.at(0), {"Password", "-"});
     ASSERT_TRUE(becomes("in-progress"));
-    EXPECT_EQ(valuesOfMaps(*poll("firmwaredownload"), "FirmwareDownloadStatus"),
-              Texts{"Firmwaredownload sanity check in-progress."});
-    EXPECT_EQ(download(), "Another Firmwaredownload is already running.");
+    EXPECT_EQ(steps(), checking);
+    EXPECT_EQ(download(), running);
 
     holdBefore("2");
-    ASSERT_TRUE(comesTrue([&] { return valuesOfMaps(*list("Zorvant_Status").at(0), "downloadstatus").size() == 1; }));
-    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Running"});
-    EXPECT_EQ(download(), "Another Firmwaredownload is already running.");
+    const Texts firstStep = {"message=Firmware is being downloaded to the switch."};
+    ASSERT_TRUE(comesTrue([&] { return columns(list("Status"), "downloadstatus") == firstStep; }));
+    EXPECT_EQ(states(), Texts{"Running"});
+    EXPECT_EQ(download(), running);
 
     holdBefore("");
     ASSERT_TRUE(becomes("done"));
-    EXPECT_EQ(valuesOfMaps(*poll("firmwaredownload"), "FirmwareDownloadStatus").back(),
-              "Firmwaredownload command has completed successfully.");
-    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Completed"});
+    EXPECT_TRUE(steps().ends_with("|message=Firmwaredownload command has completed successfully."));
+    EXPECT_EQ(states(), Texts{"Completed"});
     EXPECT_EQ(versions(), (Texts{"v9.1.1", "v9.2.0", "v9.2.1"}));
-    const auto history = list("Zorvant_FirmwareHistory");
-    EXPECT_EQ(integerOf(*history.back()->find("SequenceNumber")), 3);
-    EXPECT_TRUE(textIn(*history[0], "TimeStamp").starts_with("2024-03-12T09:41:07"));
+    auto history = list("FirmwareHistory");
+    EXPECT_EQ(history.back()["SequenceNumber"], "3");
+    EXPECT_TRUE(history[0]["TimeStamp"].starts_with("2024-03-12T09:41:07"));
     EXPECT_EQ(tarix::journal(tarix::Event::Run),
               Texts{"firmwaredownload -R -p scp -m 2222 192.0.2.30,builder,/firmware/v9.2.1,***"});
 
-    EXPECT_EQ(download({{"User", "a;b"}}), "Invalid Username value");
+    EXPECT_EQ(download({{"User", "a;b"}}), "object: Invalid Username value");
     EXPECT_EQ(status(), "error") << "not that of the download before";
 }
 
@@ -83,10 +82,9 @@ TEST_F(FirmwareTest, ADownloadThatHasNotBegunIsNotTheOneBefore)
     tarix::installCommand(tool, "while [ ! -e \"$MOX_ROOT/go\" ]; do sleep 0.02; done");
     ASSERT_EQ(download(), "");
     EXPECT_EQ(status(), "in-progress");
-    EXPECT_EQ(valuesOfMaps(*poll("firmwaredownload"), "FirmwareDownloadStatus"),
-              Texts{"Firmwaredownload sanity check in-progress."});
-    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Running"});
-    EXPECT_EQ(download(), "Another Firmwaredownload is already running.");
+    EXPECT_EQ(steps(), checking);
+    EXPECT_EQ(states(), Texts{"Running"});
+    EXPECT_EQ(download(), running);
     for (const auto* failsOnce : {"fup_status_count", "fup_status_get"}) {
         tarix::fail(failsOnce, -1);
         EXPECT_EQ(status(), "in-progress") << failsOnce;
@@ -97,12 +95,11 @@ TEST_F(FirmwareTest, ADownloadThatHasNotBegunIsNotTheOneBefore)
     const auto usual = std::exchange(timeToReport, {});
     EXPECT_TRUE(becomes("error")) << "the tool has ended without a report";
     EXPECT_RESULT(result, -1, "Firmwaredownload operation failed");
-    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Failed"});
+    EXPECT_EQ(states(), Texts{"Failed"});
 
     tarix::writeFile(firmwareCheckRunning, "");
-    EXPECT_EQ(valuesOfMaps(*poll("firmwaredownload"), "FirmwareDownloadStatus"),
-              Texts{"Firmwaredownload sanity check in-progress."});
-    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Running"});
+    EXPECT_EQ(steps(), checking);
+    EXPECT_EQ(states(), Texts{"Running"});
     removeFile(firmwareCheckRunning);
 
     tarix::installCommand(tool, "exit 1");
@@ -133,9 +130,9 @@ TEST_F(FirmwareTest, AFailedCheckIsTheOutcome)
     ASSERT_EQ(download({{"Path", "/firmware/none"}, {"CleanInstall", "1"}, {"Port", "22"}}), "");
     ASSERT_TRUE(becomes("error"));
     EXPECT_EQ(result.code, -1);
-    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Failed"});
-    EXPECT_EQ(valuesOfMaps(*list("Zorvant_Status").at(0), "downloadstatus"),
-              Texts{"The server is inaccessible or the firmware path is invalid.\n"
+    EXPECT_EQ(states(), Texts{"Failed"});
+    EXPECT_EQ(columns(list("Status"), "downloadstatus"),
+              Texts{"message=The server is inaccessible or the firmware path is invalid.\n"
                     "Check the host, the login and the path."});
     EXPECT_EQ(tarix::journal(tarix::Event::Run),
               Texts{"firmwarecleaninstall -f -p scp 192.0.2.30,builder,/firmware/none,***"});
@@ -143,14 +140,14 @@ TEST_F(FirmwareTest, AFailedCheckIsTheOutcome)
     EXPECT_EQ(versions().size(), 2u);
 
     std::filesystem::remove(tarix::path("/tarix/cliexec/firmwaresync"));
-    EXPECT_EQ(ask({{"FirmwareSync", "1"}}), "popen to execute Firmwaredwonload failed");
+    EXPECT_EQ(ask({{"FirmwareSync", "1"}}), "object: popen to execute Firmwaredwonload failed");
 }
 
 TEST_F(FirmwareTest, StagedFirmwareWaitsForItsActivation)
 {
-    EXPECT_EQ(activate("0"), "Operation not supported");
-    EXPECT_EQ(activate("1"), "No Need to Actate firmware");
-    EXPECT_EQ(ask({{"FirmwareActivate", "1"}}), "No need to activate firmware");
+    EXPECT_EQ(change("Activate", {{"action", "0"}}), "0xb0000 Operation not supported");
+    EXPECT_EQ(change("Activate", {{"action", "1"}}), "No Need to Actate firmware");
+    EXPECT_EQ(ask({{"FirmwareActivate", "1"}}), "0xffffffff No need to activate firmware");
     EXPECT_EQ(readFile(firmwareRefusal), "No need to activate firmware");
     ASSERT_EQ(download({{"StagedDownload", "1"}}), "");
     ASSERT_TRUE(becomes("done"));
@@ -199,10 +196,10 @@ TEST_F(FirmwareTest, BadParametersStartNothing)
         EXPECT_STREQ(result.text, whenPolled);
     }
     tarix::model().switches.at(0).config["cfgload.secure"] = 1;
-    EXPECT_EQ(download({{"Protocol", "https"}}), "Secure mode is enabled. Please use SCP or SFTP for firmwaredownload");
-    EXPECT_EQ(call("FirmwareDownload", make("Zorvant_Blade")), "Slot No is absent");
-    call("FirmwareDownload", make("Zorvant_Connection"));
-    EXPECT_EQ(result.code, MOX_INVALID_PARAMETER);
+    EXPECT_EQ(download({{"Protocol", "https"}}),
+              "object: Secure mode is enabled. Please use SCP or SFTP for firmwaredownload");
+    EXPECT_EQ(callWith("FirmwareDownload", make("Blade")), "object: Slot No is absent");
+    EXPECT_EQ(callWith("FirmwareDownload", make("Connection")), "0xff1002 Missing Zorvant_FwdlParams object");
     EXPECT_TRUE(tarix::journal(tarix::Event::Run).empty());
 }
 
@@ -210,19 +207,16 @@ TEST_F(FirmwareTest, GetAndEnumerationJudgeTheStatusDifferently)
 {
     auto& upgrade = tarix::model().part<tarix::Progress>().upgrade;
     upgrade = {false, 1, {{1, "Started"}}, "Fifteen letters", ""};
-    const auto asked = make("Zorvant_Status");
-    EXPECT_RESULT(MOX_GetInstance(&session, wwn, asked.get()), MOX_SUCCESS, "");
-    EXPECT_EQ(textIn(*asked, "downloadstate"), "Failed");
-    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Completed"});
+    EXPECT_VALUES(read("Status"), {"downloadstate", "Failed"});
+    EXPECT_EQ(states(), Texts{"Completed"});
     tarix::fail("fup_status_get", -1);
-    EXPECT_TRUE(valuesOfMaps(*list("Zorvant_Status").at(0), "downloadstatus").empty()) << "no message for such a step";
+    EXPECT_EQ(columns(list("Status"), "downloadstatus"), Texts{""}) << "no message for such a step";
     upgrade.outcome = 2;
-    EXPECT_TRUE(list("Zorvant_Status").empty());
-    EXPECT_RESULT(result, MOX_NOT_FOUND, "Failed to get fwdStatus info");
+    EXPECT_EQ(states(), Texts{"0xff1003 Failed to get fwdStatus info"});
     tarix::fail("glog_readlog", 0);
-    EXPECT_TRUE(errorOf(*list("Zorvant_FirmwareHistory").at(0)).ends_with("Unable to retrieve version history."));
+    EXPECT_EQ(versions(), Texts{"Read log failed. Unable to retrieve version history."});
     tarix::fail("glog_openlog", 0);
-    EXPECT_TRUE(list("Zorvant_FirmwareHistory").empty());
+    EXPECT_EQ(versions(), Texts{});
 }
 
 TEST_F(FirmwareTest, ServesOtherPrograms)

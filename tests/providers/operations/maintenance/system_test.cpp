@@ -20,73 +20,67 @@ protected:
         timeToAnswerReset = {};
     }
 
-    using Lists = std::map<std::string, std::vector<MapEntry>>;
-
-    std::string reset(const Lists& lists = {{"clearfeatures", {{"feature", "all"}}}})
+    std::string reset(const Values& features = {{"clearfeatures", "feature=all"}})
     {
-        auto parameters = make("Zorvant_FactoryReset");
-        for (const auto& [name, entries] : lists)
-            setMaps(property(&session, *parameters, *MOX_getPropertyIdByName(&parameters->classId, name.c_str())),
-                    entries);
-        return call("FactoryReset", std::move(parameters));
+        return call("FactoryReset", {features});
     }
 
-    std::string setDate(Values changes)
+    std::string setDate(const Values& changes)
     {
-        changes.insert({{"DayOfMonth", "5"}, {"Month", "mar"}, {"Year", "2024"}, {"Hour", "14"}, {"Minute", "7"}});
-        const auto error = call("DateOperation", make("Zorvant_DateOperation", changes));
-        return error.empty() ? textIn(*answer(), "DateStatusMessage") : error;
+        Values values = {{"DayOfMonth", "5"}, {"Month", "mar"}, {"Year", "2024"}, {"Hour", "14"}, {"Minute", "7"}};
+        values.insert(values.end(), changes.begin(), changes.end());
+        const auto errors = call("DateOperation", {values});
+        return errors.empty() ? answers.at(0)["DateStatusMessage"] : errors;
     }
 };
 
 TEST_F(SystemTest, AFactoryResetEndsInAReboot)
 {
-    EXPECT_TRUE(reset().starts_with("All logical switches must be disabled"));
+    EXPECT_HOLDS(reset(), "All logical switches must be disabled");
     auto& first = tarix::model().switches.at(0);
     tarix::setSwitchEnabled(first, false);
     first.config["switch.edgeHoldTime"] = 80;
     ASSERT_EQ(reset(), "");
-    EXPECT_EQ(textIn(*answer(), "FactoryresetStatusMessage"), "Factoryreset operation is completed successfully.");
+    EXPECT_EQ(answers.at(0)["FactoryresetStatusMessage"], "Factoryreset operation is completed successfully.");
     EXPECT_EQ(first.committedConfig.at("switch.edgeHoldTime"), tarix::ConfigValue(220));
-    for (const char* name : {"Zorvant_velquistprofile", "Zorvant_MgmtAppCfg", "Zorvant_SecCryptoCfg"})
+    for (const char* name : {"velquistprofile", "MgmtAppCfg", "SecCryptoCfg"})
         for (const auto& one : list(name))
-            EXPECT_EQ(errorOf(*one), "") << name;
+            EXPECT_VALUES(one) << name;
     EXPECT_TRUE(comesTrue([] { return commands() == Texts{"reboot -s -c -r ChassisConfig"}; }));
 
     std::filesystem::remove(tarix::path("/tarix/cliexec/reboot"));
     EXPECT_EQ(reset(),
-              "Factoryreset operation is completed successfully, but failed to reboot. Reboot system manually");
+              "0 Factoryreset operation is completed successfully, but failed to reboot. Reboot system manually");
 }
 
 TEST_F(SystemTest, NothingElseLeadsToAReboot)
 {
-    const MapEntry all{"feature", "all"}, ip{"feature", "ip"};
-    const std::pair<Lists, const char*> cases[] = {
+    const std::pair<Values, const char*> cases[] = {
         {{}, "No feature given"},
-        {{{"setfeatures", {ip}}, {"keepfeatures", {all}}},
+        {{{"setfeatures", "feature=ip"}, {"keepfeatures", "feature=all"}},
          "Operation not supported - Set is not supported with clear or keep features."},
-        {{{"clearfeatures", {all}}, {"keepfeatures", {ip}}},
+        {{{"clearfeatures", "feature=all"}, {"keepfeatures", "feature=ip"}},
          "Operation not supported - Both clear and keep features specified."},
-        {{{"setfeatures", {}}}, "No argument in set feature"},
-        {{{"keepfeatures", {{"features", "ip"}}}}, "invalid property name"},
-        {{{"keepfeatures", {{"feature", "IP"}}}}, "Invalid argument in keep feature"},
-        {{{"clearfeatures", {all, all}}}, "conflicting argument in clear feature"},
+        {{{"setfeatures", ""}}, "No argument in set feature"},
+        {{{"keepfeatures", "features=ip"}}, "invalid property name"},
+        {{{"keepfeatures", "feature=IP"}}, "Invalid argument in keep feature"},
+        {{{"clearfeatures", "feature=all|feature=all"}}, "conflicting argument in clear feature"},
     };
-    for (const auto& [lists, expected] : cases)
-        EXPECT_EQ(reset(lists), expected);
+    for (const auto& [features, expected] : cases)
+        EXPECT_EQ(reset(features), std::string("0xff1002 ") + expected);
     for (const int code : {-11, -10, -9, -7, -3, 2}) {
         tarix::fail("factory_reset", code);
         EXPECT_NE(reset(), "");
         EXPECT_EQ(result.code, code == -10 ? code : MOX_INVALID_PARAMETER);
     }
-    EXPECT_EQ(reset({{"setfeatures", {{"feature", "security-default"}}}}), "");
-    EXPECT_FALSE(answer());
+    EXPECT_EQ(reset({{"setfeatures", "feature=security-default"}}), "");
+    EXPECT_TRUE(answers.empty());
     EXPECT_TRUE(comesTrue([] { return commands() == Texts{"cipherutil restarthttps"}; }));
     const auto& stored = tarix::model().switches.at(0).committedConfig;
     EXPECT_EQ(stored.at("protocol.https"), tarix::ConfigValue("TLSv1.2"));
     EXPECT_EQ(stored.at("mac.ssh"), tarix::ConfigValue("hmac-sha2-256,hmac-sha2-512"));
     std::filesystem::remove(tarix::path("/tarix/rbin/cipherutil"));
-    EXPECT_NE(reset({{"setfeatures", {{"feature", "security-default"}}}}), "");
+    EXPECT_NE(reset({{"setfeatures", "feature=security-default"}}), "");
 }
 
 TEST_F(SystemTest, SetsTheClock)
@@ -96,14 +90,14 @@ TEST_F(SystemTest, SetsTheClock)
         {{}, done},
         {{{"DayOfMonth", "29"}, {"Month", "feb"}, {"Year", "2000"}}, done},
         {{{"DayOfMonth", "29"}, {"Month", "feb"}, {"Year", "2023"}},
-         "Invalid value for day-of-month in feb for non leap year"},
-        {{{"DayOfMonth", "30"}, {"Month", "feb"}}, "Invalid value for day-of-month in feb for leap year"},
-        {{{"DayOfMonth", "31"}, {"Month", "apr"}}, "Invalid value for day-of-month"},
-        {{{"DayOfMonth", "0"}, {"Month", "Mar"}}, "Invalid value in day-of-month"},
-        {{{"Month", "Mar"}}, "Invalid value in month"},
-        {{{"Year", "1969"}}, "Invalid value in year"},
-        {{{"Year", "2100"}}, "Invalid value in year"},
-        {{{"Hour", "24"}}, "Invalid value in hour"},
+         "0xff1002 Invalid value for day-of-month in feb for non leap year"},
+        {{{"DayOfMonth", "30"}, {"Month", "feb"}}, "0xff1002 Invalid value for day-of-month in feb for leap year"},
+        {{{"DayOfMonth", "31"}, {"Month", "apr"}}, "0xff1002 Invalid value for day-of-month"},
+        {{{"DayOfMonth", "0"}, {"Month", "Mar"}}, "0xff1002 Invalid value in day-of-month"},
+        {{{"Month", "Mar"}}, "0xff1002 Invalid value in month"},
+        {{{"Year", "1969"}}, "0xff1002 Invalid value in year"},
+        {{{"Year", "2100"}}, "0xff1002 Invalid value in year"},
+        {{{"Hour", "24"}}, "0xff1002 Invalid value in hour"},
     };
     for (const auto& [changes, expected] : cases)
         EXPECT_EQ(setDate(changes), expected);
@@ -128,11 +122,10 @@ TEST_F(SystemTest, ACommandNeverLeavesItsSearchPath)
         {" firmwareshow /a/path", ""},
     };
     for (const auto& [line, expected] : cases)
-        EXPECT_EQ(call("CLICommand", make("Zorvant_CLICommand", {{"CmdBuffer", line}})), expected) << line;
+        EXPECT_EQ(call("CLICommand", {{{"CmdBuffer", line}}}), expected) << line;
     EXPECT_EQ(readFile(requestFile(0)), "TVYX v9.2.0\n");
-    EXPECT_EQ(call("CLICommand"), "Invalid command input received");
-    EXPECT_EQ(call("AbortOperation", make("Zorvant_AbortOperation", {{"messageId", "7"}})),
-              "Invalid message id received");
+    EXPECT_EQ(call("CLICommand", {}), "0xb0000 Invalid command input received");
+    EXPECT_EQ(call("AbortOperation", {{{"messageId", "7"}}}), "Invalid message id received");
 }
 
 TEST_F(SystemTest, CommandsSideBySideKeepTheirOutcomes)
@@ -160,19 +153,14 @@ TEST_F(SystemTest, CommandsSideBySideKeepTheirOutcomes)
 
 TEST_F(SystemTest, ListsDynamicFeatures)
 {
-    EXPECT_EQ(column("Zorvant_DynamicFeature", "FeatureName"), (Texts{"tls13", "fastlogin"}));
-    EXPECT_EQ(column("Zorvant_DynfeatureWyr", "Freedata"), (Texts{"", "", "depth=64"}));
+    EXPECT_EQ(columns(list("DynamicFeature"), "FeatureName"), (Texts{"tls13", "fastlogin"}));
+    EXPECT_EQ(columns(list("DynfeatureWyr"), "Freedata"), (Texts{"", "", "depth=64"}));
     tarix::installCommand("/tarix/cliexec/dft",
                           "printf '1\\037\\037Cat\\037" + std::string(200, 'N') + "\\037D\\037E\\n2\\n'");
-    const auto features = list("Zorvant_DynamicFeature");
-    ASSERT_EQ(features.size(), 2u);
-    EXPECT_EQ(textIn(*features[0], "FeatureName"), std::string(64, 'n'));
-    EXPECT_EQ(integerOf(*features[0]->find("DefaultstatusE")), 0);
-    EXPECT_EQ(integerOf(*features[0]->find("CurrentstatusE")), 1);
-    EXPECT_EQ(textIn(*features[1], "CategoryName"), "");
+    EXPECT_EQ(columns(list("DynamicFeature"), "FeatureId CategoryName FeatureName DefaultstatusE CurrentstatusE"),
+              (Texts{"1 cat " + std::string(64, 'n') + " 0 1", "2   0 0"}));
     tarix::installCommand("/tarix/cliexec/dft", "exit 1");
-    EXPECT_TRUE(list("Zorvant_DynamicFeature").empty());
-    EXPECT_RESULT(result, MOX_NO_RESOURCES, "DFT command failed");
+    EXPECT_EQ(columns(list("DynamicFeature"), "FeatureId"), Texts{"0xff100c DFT command failed"});
 }
 
 TEST_F(SystemTest, CertificatesAreKnownByTheirNames)
@@ -180,10 +168,9 @@ TEST_F(SystemTest, CertificatesAreKnownByTheirNames)
     for (const char* name :
          {"a.swcert.local.pem", "b.swcert.remote.crt", "c.swcert.remote.pem.bak", ".swcert.local.pem"})
         tarix::writeFile(std::string("/etc/tarix/certs/extn/") + name, "");
-    const auto all = list("Zorvant_Certificate");
-    ASSERT_EQ(all.size(), 2u);
-    EXPECT_EQ(valuesOfMaps(*all[0], "CertDetails"), (Texts{"a.pem", "a", "NULL", "NULL", "1"}));
-    EXPECT_EQ(valuesOfMaps(*all[1], "CertDetails"), (Texts{"b.pem", "b", "NULL", "NULL", "2"}));
+    EXPECT_EQ(columns(list("Certificate"), "CertDetails"),
+              (Texts{"name=a.pem|key=a|desc=NULL|issuingAuth=NULL|Type=1",
+                     "name=b.pem|key=b|desc=NULL|issuingAuth=NULL|Type=2"}));
 }
 
 TEST_F(SystemTest, AQuestionGoesToTheDaemonAsItIs)
@@ -204,7 +191,7 @@ protected:
 TEST_F(ChassisSystemTest, BothProcessorsRebootAfterAReset)
 {
     tarix::fail("factory_reset", 0);
-    EXPECT_EQ(reset({{"keepfeatures", {{"feature", "ip"}}}}), "");
+    EXPECT_EQ(reset({{"keepfeatures", "feature=ip"}}), "");
     EXPECT_TRUE(comesTrue([] { return commands() == Texts{"chassisreboot -m -f"}; }));
 }
 

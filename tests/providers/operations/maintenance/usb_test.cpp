@@ -17,62 +17,52 @@ protected:
 
     InstancePtr element(const char* type, const char* name)
     {
-        return make("Zorvant_USBElement", {{"ElementType", type}, {"FileName", name}});
+        return make("USBElement", {{"ElementType", type}, {"FileName", name}});
     }
 
-    std::string setMode(const char* mode)
-    {
-        const auto device = make("Zorvant_USBDevice", {{"Opmode", mode}});
-        MOX_SetInstance(&session, device.get(), wwn);
-        return errorOf(*device);
-    }
+    std::string setMode(const char* mode) { return change("USBDevice", {{"Opmode", mode}}); }
 };
 
 TEST_F(UsbTest, TheDeviceIsTurnedOnAndOff)
 {
     EXPECT_EQ(setMode("0") + setMode("0"), "");
-    EXPECT_EQ(integerOf(*list("Zorvant_USBDevice").at(0)->find("Opmode")), 0);
-    EXPECT_TRUE(list("Zorvant_USBElement").empty());
-    list("Zorvant_USBFile");
-    EXPECT_STREQ(result.text, "USB device is not enabled");
-    EXPECT_EQ(setMode("2"), "Invalid value for OPMODE property");
+    EXPECT_EQ(columns(list("USBDevice"), "Opmode"), Texts{"0"});
+    EXPECT_EQ(columns(list("USBElement"), "FileName"), Texts{});
+    EXPECT_EQ(columns(list("USBFile"), "Name"), Texts{"0xff100a USB device is not enabled"});
+    EXPECT_EQ(setMode("1"), "");
+    EXPECT_EQ(columns(list("USBDevice"), "Opmode"), Texts{"1"});
+    EXPECT_EQ(tarix::journal(tarix::Event::Raised), (Texts{"0x410026", "0x410025"}));
+}
+
+TEST_F(UsbTest, AModeThatCannotBeReadOrSetSaysWhy)
+{
+    EXPECT_EQ(setMode("2"), "Opmode: Invalid value for OPMODE property");
     tarix::fail("usbstorage_status", -3);
-    EXPECT_EQ(errorOf(*list("Zorvant_USBDevice").at(0)), "failed to get usb status");
+    EXPECT_EQ(columns(list("USBDevice"), "Opmode"), Texts{"Opmode: failed to get usb status"});
     tarix::fail("usbstorage_enable", -3);
     EXPECT_EQ(setMode("1"), "Failed to enable USB storage device: No USB device is plugged in");
-    EXPECT_EQ(setMode("1"), "");
-    EXPECT_EQ(tarix::journal(tarix::Event::Raised), (Texts{"0x410026", "0x410025"}));
+    EXPECT_EQ(tarix::journal(tarix::Event::Raised), Texts{});
 }
 
 TEST_F(UsbTest, ListsItsElements)
 {
     tarix::writeFile(folders + "/config/folder/file", "");
-    const auto all = list("Zorvant_USBElement");
-    ASSERT_EQ(all.size(), 4u);
-    EXPECT_EQ(textIn(*all[1], "FileName") + textIn(*all[1], "FileType") + textIn(*all[1], "FilePath"),
-              "v9.2.1DIRECTORY" + folders + "/firmware");
-    EXPECT_EQ(integerOf(*all[1]->find("FileSize")), 7);
-    const auto reply = send(R"(<Request opcode="EnumerateAssociatedInstances" objectCount="1">
-        <Class name="Zorvant_USBDevice" majorVersion="1" minorVersion="3" propertyCount="0">
-        <Association name="USBDeviceContents" objectCount="0"/></Class></Request>)");
-    for (const char* name : {"backup.txt", "collected.txt"})
-        EXPECT_NE(reply.find(name), std::string::npos) << reply;
+    const auto all = list("USBElement");
+    EXPECT_EQ(columns(all, "FileName"), (Texts{"backup.txt", "v9.2.1", "public.txt", "collected.txt"}));
+    EXPECT_VALUES(all.at(1), {"FileType", "DIRECTORY"}, {"FilePath", folders + "/firmware"}, {"FileSize", "7"});
+    EXPECT_EQ(follow("USBDevice", {}, contents.name), all);
 
     link(folders + "/support/away", "/etc/outside/kept");
-    EXPECT_EQ(list("Zorvant_USBElement").size(), 4u);
+    EXPECT_EQ(list("USBElement"), all);
+    const char* wrongType = "Wrong key property: ElmentType, must be FIRMWARE or CONFIG or FIRMWAREKEY (opcode 1)";
+    const char* unreadable = "FileName: Failed to open file";
     const std::tuple<const char*, const char*, const char*> refused[] = {
-        {"config/../..", "zorvant", "Wrong key property: ElmentType, must be FIRMWARE or CONFIG or FIRMWAREKEY"},
-        {"configuration-of-this-switch", "a",
-         "Wrong key property: ElmentType, must be FIRMWARE or CONFIG or FIRMWAREKEY"},
-        {"config", "../support", "Failed to open file"},
-        {"config", "..", "Failed to open file"},
-        {"support", "away", "Failed to open file"},
+        {"config/../..", "zorvant", wrongType}, {"configuration-of-this-switch", "a", wrongType},
+        {"config", "../support", unreadable},   {"config", "..", unreadable},
+        {"support", "away", unreadable},
     };
-    for (const auto& [type, name, expected] : refused) {
-        const auto asked = element(type, name);
-        MOX_GetInstance(&session, wwn, asked.get());
-        EXPECT_EQ(errorOf(*asked), expected) << name;
-    }
+    for (const auto& [type, name, expected] : refused)
+        EXPECT_EQ(run(MOX_OP_GET, "USBElement", {{"ElementType", type}, {"FileName", name}}), expected) << name;
 }
 
 TEST_F(UsbTest, ListsAllFilesButNoneOffTheDevice)
@@ -83,11 +73,9 @@ TEST_F(UsbTest, ListsAllFilesButNoneOffTheDevice)
     link("/usb/usbstorage/away", "/etc/outside");
     link("/usb/usbstorage/loop", "/usb/usbstorage");
     session.flags = MOX_SESSION_REST;
-    EXPECT_EQ(column("Zorvant_USBFile", "Path"),
-              (Texts{"/usb/usbstorage/a", "/usb/usbstorage/a", "/usb/usbstorage/loop"}));
-    EXPECT_EQ(column("Zorvant_USBFile", "Name"), (Texts{"", "large", ""}));
-    for (const int folder : {0, 2}) // a linked folder, too, has the size of its content
-        EXPECT_EQ(integerOf(*list("Zorvant_USBFile").at(folder)->find("Size")), 0xffffffff);
+    EXPECT_EQ(columns(list("USBFile"), "Path Name Size"), // a linked folder, too, has the size of its content
+              (Texts{"/usb/usbstorage/a  4294967295", "/usb/usbstorage/a large 4294967295",
+                     "/usb/usbstorage/loop  4294967295"}));
 }
 
 TEST_F(UsbTest, DeletesEachElementOrSaysWhyNot)
@@ -98,13 +86,13 @@ TEST_F(UsbTest, DeletesEachElementOrSaysWhyNot)
                                  element("FIRMWARE", "v9.2.1"), element("other", "x"), element("config", "backup.txt")};
     MOX_Instance* elements[] = {asked[0].get(), asked[1].get(), asked[2].get(),
                                 asked[3].get(), asked[4].get(), nullptr};
-    const auto device = make("Zorvant_USBDevice");
+    const auto device = make("USBDevice");
     EXPECT_RESULT(MOX_DeleteAssociatedInstances(&session, wwn, device.get(), &contents, elements), MOX_SUCCESS, "");
     Texts errors;
     for (const auto& one : asked)
-        errors.push_back(errorOf(*one));
+        errors.push_back(errorsOf(*one));
     const char* failed = "unable to delete the usb entry.";
-    EXPECT_EQ(errors, (Texts{failed, failed, "", "Wrong ElementType property", ""}));
+    EXPECT_EQ(errors, (Texts{failed, failed, "", "ElementType: Wrong ElementType property", ""}));
     EXPECT_FALSE(exists(folders + "/firmware/v9.2.1"));
     EXPECT_FALSE(exists(folders + "/config/backup.txt"));
     EXPECT_TRUE(exists("/etc/outside/kept"));
@@ -130,11 +118,10 @@ TEST_F(UsbTest, NoNameLeavesTheDeviceOrHitsItsOwnFolders)
         {folders + "/config", "backup.txt", ""},
     };
     for (const auto& [folder, name, expected] : cases)
-        EXPECT_EQ(call("UsbOperation", make("Zorvant_UsbOperation", {{"Path", folder}, {"Name", name}})), expected);
+        EXPECT_EQ(call("UsbOperation", {{{"Path", folder}, {"Name", name}}}), expected);
     EXPECT_TRUE(exists("/etc/outside/kept") && exists(folders + "/firmware"));
     EXPECT_FALSE(exists(folders + "/config/backup.txt"));
-    EXPECT_EQ(call("UsbOperation", make("Zorvant_UsbOperation", {{"Path", "/"}})),
-              "Missing attribute: name in the input");
+    EXPECT_EQ(call("UsbOperation", {{{"Path", "/"}}}), "object: Missing attribute: name in the input");
 }
 
 } // namespace

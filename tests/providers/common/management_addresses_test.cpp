@@ -1,3 +1,4 @@
+// The table of management addresses, and the properties that show and change it.
 #include "platform/switch/management_addresses.h"
 #include "providers/common/management_address_properties.h"
 
@@ -133,7 +134,7 @@ TEST_F(FixedPortAddressTest, SlotsTakeAddressesAndMasks)
     EXPECT_EQ(getLocalIPMaskStr(ipv6), std::nullopt);
 }
 
-TEST_F(FixedPortAddressTest, GatewaysOfOneProcessor)
+TEST_F(FixedPortAddressTest, AGatewayBelongsToOneProcessor)
 {
     EXPECT_EQ(getGWIPAddrStr(table, 0), "192.0.2.1");
     EXPECT_EQ(getGWIPAddrStr(table, 1), std::nullopt);
@@ -194,7 +195,7 @@ TEST_F(FixedPortAddressTest, ModulesLearnWhichAddressesAreAboutToGo)
     EXPECT_STREQ(texts[1], ""); // must not be read as an address with the prefix length 6
 }
 
-TEST_F(FixedPortAddressTest, GatewayList)
+TEST_F(FixedPortAddressTest, ARefusedListLeavesTheGatewaysAlone)
 {
     EXPECT_FALSE(setGateways({"192.0.2.1"}));
     EXPECT_TRUE(setGateways({"2001:db8::ff", "192.0.2.9"}));
@@ -275,7 +276,7 @@ TEST_F(FixedPortAddressTest, WhatIsNotThereIsReportedOrLeftOut)
     EXPECT_EQ(error, "");
 }
 
-TEST_F(FixedPortAddressTest, IpfcInterface)
+TEST_F(FixedPortAddressTest, TheIpfcMaskNeedsAnAddress)
 {
     const auto address = [&](auto& set) { return mox_set_ipfc_address(set, table, 0); };
     const auto mask = [&](auto& set) { return mox_set_ipfc_subnet_mask(set, table, 0); };
@@ -347,7 +348,7 @@ TEST_F(ChassisAddressTest, ProcessorsListTheirAddressesAndGateways)
     EXPECT_EQ(error, "could not get gateway list");
 }
 
-TEST_F(ChassisAddressTest, LinkLocalAddresses)
+TEST_F(ChassisAddressTest, AnAddressThatCannotBeReadIsNotAvailable)
 {
     const auto address = [&](int32_t cp) {
         return get(textProperty, [&](auto& get) { mox_get_linklocal_address(get, cp); });
