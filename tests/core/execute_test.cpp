@@ -562,7 +562,7 @@ TEST_F(ExecuteTest, AMethodNeedsTheRightToItsParametersAndToEachObject)
         mox_FreeRequest(&session, &asked);
         return may;
     };
-    using role::admin, role::user; // user: may change passwords that he knows, and nothing else
+    using role::admin, role::user; // user: may change known passwords, and nothing else
     const auto* password = MOX_getClassByName("Zorvant_passwd")->classId;
     for (const auto& [name, handler, parameters] : extrinsicMethods) {
         EXPECT_TRUE(mayCall(admin, name, {parameters})) << name;

@@ -199,7 +199,7 @@ TEST_F(HandlersTest, TheThreadGetsItsRoleBackWhenTheDocumentHasEnded)
     EXPECT_EQ(seen, "user") << "REST front ends set the role themselves";
 }
 
-TEST_F(HandlersTest, NobodySavesWhatHeMayNotRun)
+TEST_F(HandlersTest, NobodySavesWhatTheyMayNotRun)
 {
     for (const char* type : {"async", "txn"}) {
         std::string document = get;

@@ -219,7 +219,7 @@ TEST_F(SendersTest, PasswordsDoNotWaitWithTheirDocuments)
         }
         EXPECT_GT(documents, 0u);
         tarix::model().part<tarix::Accounts>().accounts.at("user").setPassword(
-            "changed-Pass1"); // his login was checked when he sent the request
+            "changed-Pass1"); // the login was checked when the request was sent
         lock.unlock();
         EXPECT_TRUE(comesTrue([] { return seen().name == "user"; }));
         tarix::model().part<tarix::Accounts>().accounts.at("user").setPassword("user-Pass1");
@@ -272,7 +272,7 @@ TEST_F(SendersTest, NoRoleIsHandedOnForAFabricWithoutOne)
     EXPECT_EQ(calls.size(), 2u);
 }
 
-TEST_F(SendersTest, AUserHasHisOwnChassisRole)
+TEST_F(SendersTest, ClassesOfTheChassisNeedTheRoleThere)
 {
     tarix::model().part<tarix::Accounts>().chassisClasses.insert("Zorvant_Memtest");
     const auto ofFabric = account("ada", {{productionFabric, admin}});
@@ -295,7 +295,7 @@ TEST_F(SendersTest, TheAdministratorOfOneFabricDoesNotRestartTheChassis)
     EXPECT_EQ(restart(account("bob", {{productionFabric, observer}, {chassis, admin}})), "Null object passed");
 }
 
-TEST_F(SendersTest, NorDoesHeCallOtherMethodsOfTheChassis)
+TEST_F(SendersTest, TheAdministratorOfOneFabricCallsNoMethodsOfTheChassis)
 {
     const auto login = account("ada", {{productionFabric, admin}});
     for (const std::string method : {"ConfigUpload", "ConfigDownload", "VelQuist", "VelQuistInventory", "SwapBlade"})
@@ -339,7 +339,7 @@ TEST_F(SendersTest, CollectModeAnswersWithTheRowsWhereItCannotKeepThem)
     EXPECT_EQ(session.collected.count, 0);
 }
 
-TEST_F(SendersTest, AReplyBelongsToItsSenderAndHisAdministrators)
+TEST_F(SendersTest, AReplyBelongsToItsSenderAndTheirAdministrators)
 {
     const auto sender = account("ada", {{productionFabric, switchAdmin}, {defaultFabric, switchAdmin}});
     const auto peer = account("bob", {{productionFabric, switchAdmin}});
@@ -368,7 +368,7 @@ TEST_F(SendersTest, AReplyBelongsToItsSenderAndHisAdministrators)
     }
 }
 
-TEST_F(SendersTest, ATransactionBelongsToItsSenderAndHisAdministrators)
+TEST_F(SendersTest, ATransactionBelongsToItsSenderAndTheirAdministrators)
 {
     const std::string ofIt = "type='txn' txnId='" + openTransaction() + "'";
     seenOf(document(ofIt, userLogin));
@@ -435,7 +435,7 @@ TEST_F(SendersTest, TheAdministratorOfOneFabricGetsNoReplyToOneOfTheChassis)
         EXPECT_EQ(holds(replies(login, step), "Zorvant_Memtest"), reaches) << login << ' ' << step;
 }
 
-TEST_F(SendersTest, AnAbortBelongsToTheSenderAndHisAdministrators)
+TEST_F(SendersTest, AnAbortBelongsToTheSenderAndTheirAdministrators)
 {
     const struct {
         const char* name;
@@ -494,7 +494,7 @@ TEST_F(SendersTest, AnAbortNeedsTheRightsThatTheReplyNeeds)
          {std::pair{command, ofChassis}, {start(ofFabric), ofFabric}, {start(ofFabric), ofChassis}})
         EXPECT_HOLDS(abort(id, login), "hasError=\"0\"");
 
-    // Some requests come without rights. Then the session's roles count, but never against the sender himself.
+    // Some requests come without rights. Then the session's roles count, but never against the sender.
     const auto other = start(ofChassis);
     std::ranges::fill(session.roleTable, MOX_NO_ROLE);
     session.roleTable[productionFabric] = admin;
@@ -530,7 +530,7 @@ TEST_F(SendersTest, ARequestForSeveralFabricsNeedsARoleInEach)
     };
     std::ranges::fill(session.roleTable, MOX_NO_ROLE);
     for (const bool mayChangeBoth : {false, true}) {
-        session.roleTable[otherFabric] = mayChangeBoth ? admin : MOX_NO_ROLE; // his own fabric is in his rights
+        session.roleTable[otherFabric] = mayChangeBoth ? admin : MOX_NO_ROLE; // the own fabric is in the rights
         session.flags = MOX_SESSION_ALL_FABRICS;
         EXPECT_EQ(holds(change(""), "Authorization Error"), !mayChangeBoth) << reply;
         EXPECT_EQ(calls.size(), mayChangeBoth ? 2 : 0);

@@ -103,7 +103,7 @@ TEST_F(SwitchServicesTest, TellsWhoCalls)
     EXPECT_EQ(mox_get_extension_app_name(&session), REST_APPLICATION);
 }
 
-TEST_F(SwitchServicesTest, TheCallerIsExportedToHisThreadAndItsCommandsAlone)
+TEST_F(SwitchServicesTest, TheCallerIsExportedToTheOwnThreadAndItsCommandsAlone)
 {
     const auto shown = [](const ChildOptions& options = {}) {
         return runChild({"sh", "-c", "echo $LOGIN_ID $ROLE_ID $CURRENT_VF ${VFROLEMAP%%:*}"}, options).output;
