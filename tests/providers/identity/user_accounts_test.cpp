@@ -386,7 +386,7 @@ TEST_F(PlainAccountsTest, AnAccountHasOneRole)
         {"eve", {{"Role", "user"}, {"Password", ""}}, "Password: missing or invalid NEWPASSWORD  property"},
         {"eve", {{"Role", "user"}, {"Password", "\xc3\xa4nalytical"}}, "Password contains invalid characters"},
         {"eve", {{"Role", "user"}, {"Password", "short"}}, "The password is too short"},
-        // With such a password, its owner could never change it: he cannot enter it as the old one.
+        // With such a password, its owner could never change it: they cannot enter it as the old one.
         {"eve", {{"Role", "user"}, {"Password", "analytical\n1"}}, "Password contains invalid characters"},
         {"eve", {{"Role", "user"}, {"Password", " analytical-1"}}, "Password contains invalid characters"},
         {"eve", {{"Role", "user"}, {"Password", longPassword}}, "Password must be between 8 and 40 characters long."},
@@ -455,7 +455,7 @@ TEST_F(PlainAccountsTest, AccessEndsAtValidTimesOnly)
          {std::pair{"24:00", "10:00"}, {"08:60", "09:00"}, {"8:00", "17:30"}, {"08:00", "17:30 "}, {"08-00", "17:30"}})
         EXPECT_EQ(change("user", times(start, end)), badTimes) << start << '-' << end;
     EXPECT_EQ(change("user", {{"AccessStartTime", "08:00"}}), badTimes);
-    EXPECT_EQ(read("user")["AccessStartTime"], "");
+    EXPECT_VALUES(read("user"), {"AccessStartTime", ""}, {"AccessEndTime", ""});
 
     EXPECT_EQ(change("user", times("00:00", "10:00")), "");
     EXPECT_EQ(read("user")["AccessStartTime"], "00:00");

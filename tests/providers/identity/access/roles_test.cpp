@@ -137,7 +137,7 @@ TEST_F(RolesTest, TheOlderModelChecksAndChangesTheSameRoleMap)
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers=auditor=1-10;user=20;"}}), "RoleMap: Invalid input parameter");
     EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers=auditor=1-128;");
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers=auditor;"}}), "");
-    EXPECT_EQ(read("AdirConfig")["RoleMap"], "");
+    EXPECT_VALUES(read("AdirConfig"), {"RoleMap", ""});
 }
 
 TEST_F(RolesTest, AThreadThatKeepsAnotherUserServesNoMore)

@@ -25,6 +25,7 @@ TEST_F(CertificateKeysTest, ARequestLeavesTheCertificateInUseUntilItsOwnArrives)
     EXPECT_EQ(create("seccert_gen", {{"certificateEntity", "cert"}, {"certificateType", "https"}}), "");
     const auto key = readFile(folder + "key"), certificate = readFile(folder + "cert");
     EXPECT_EQ(requestOne("https"), "");
+    const auto requestsKey = readFile(folder + "csr-key");
     EXPECT_EQ(readFile(folder + "key"), key);
     EXPECT_EQ(readFile(folder + "cert"), certificate);
 
@@ -35,7 +36,7 @@ TEST_F(CertificateKeysTest, ARequestLeavesTheCertificateInUseUntilItsOwnArrives)
                           "tmpcert.pem"})
                     .succeeded());
     EXPECT_EQ(readFile(folder + "cert"), issued);
-    EXPECT_NE(readFile(folder + "key"), key);
+    EXPECT_EQ(readFile(folder + "key"), requestsKey);
     EXPECT_FALSE(readFile(folder + "csr-key"));
 }
 

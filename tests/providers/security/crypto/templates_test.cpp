@@ -90,7 +90,7 @@ TEST_F(TemplatesTest, EveryProtocolCarriesThemWithoutShowingThePassword)
         EXPECT_EQ(readFile(remote + "/security/" + protocol), readFile(remote + "/security/site_policy"));
         tarix::writeFile("/remote/192.0.2.30/site", "");
         EXPECT_EQ(change(actions, sent + Values{{"RemoteDirectory", ""}}), "") << "the user's home folder";
-        EXPECT_NE(readFile(remote + "/site"), "") << protocol;
+        EXPECT_EQ(readFile(remote + "/site"), readFile(remote + "/security/site_policy")) << protocol;
     }
     tarix::writeFile("/remote/2001:db8::30/policy", "[SSH]\nMac:hmac-sha1\n");
     EXPECT_EQ(change(actions, import + Values{{"RemoteHostIp", "2001:db8::30"}, {"RemoteDirectory", "/policy"}}), "");
