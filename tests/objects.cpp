@@ -120,6 +120,16 @@ std::string entries(const std::string& id, const Texts& values)
     return list;
 }
 
+Values operator+(Values values, const Values& changes)
+{
+    for (const auto& change : changes) {
+        std::erase_if(values, [&](const auto& value) { return value.first == change.first; });
+        if (change.second != "-")
+            values.push_back(change);
+    }
+    return values;
+}
+
 std::vector<InstancePtr> owned(MOX_InstanceList list)
 {
     std::vector<InstancePtr> objects;

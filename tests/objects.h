@@ -28,6 +28,9 @@ std::string shownValue(const MOX_Property&);
 // A list of entries with the same id: "member=a|member=b".
 std::string entries(const std::string& id, const Texts& values);
 
+// A request with other or further values: usual + Values{{"Port", "22"}}. "-" takes a property out.
+Values operator+(Values, const Values& changes);
+
 // For calls that this header does not make.
 std::vector<InstancePtr> owned(MOX_InstanceList);
 

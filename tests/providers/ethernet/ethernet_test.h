@@ -37,11 +37,4 @@ protected:
     }
 };
 
-// More values for the same request.
-inline Values with(Values values, const Values& more)
-{
-    values.insert(values.end(), more.begin(), more.end());
-    return values;
-}
-
 } // namespace mox::test

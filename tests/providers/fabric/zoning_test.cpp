@@ -241,9 +241,7 @@ protected:
     // Requests about the zone "z".
     std::string run(int32_t opcode, const std::string& members, const Values& type)
     {
-        Values values{{"zoneName", "z"}, {"zoneMember", members}};
-        values.insert(values.end(), type.begin(), type.end());
-        return ZoningTest::run(opcode, zones, values);
+        return ZoningTest::run(opcode, zones, Values{{"zoneName", "z"}, {"zoneMember", members}} + type);
     }
     std::string create(const std::string& members, const Values& type = peer)
     {

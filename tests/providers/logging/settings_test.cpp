@@ -8,12 +8,6 @@ namespace {
 using LogSettings = LoggingTest;
 using ChassisLogSettings = ChassisLoggingTest;
 
-Values operator+(Values values, const Values& more)
-{
-    values.insert(values.end(), more.begin(), more.end());
-    return values;
-}
-
 // The quiet time of the error log.
 Values quiet(const char* isEnabled)
 {

@@ -10,9 +10,7 @@ struct GroupMembers : MonitoringTest {
     std::string membersOf(const std::string& name) { return read("QMTGroup", {{"GroupName", name}})["Member"]; }
     std::string set(const std::string& name, const Texts& members, const Values& more = {})
     {
-        Values values{{"GroupName", name}, {"Member", entries("member", members)}};
-        values.insert(values.end(), more.begin(), more.end());
-        return change("QMTGroup", values);
+        return change("QMTGroup", Values{{"GroupName", name}, {"Member", entries("member", members)}} + more);
     }
 };
 

@@ -17,15 +17,14 @@ std::string members(const Texts& names, const char* id = "member")
 // The values of a valid rule. Further ones replace those of the same name.
 Values newRule(const Values& more = {})
 {
-    Values values{{"RuleName", "crc"},
+    return Values{{"RuleName", "crc"},
                   {"Monitor", "CRC"},
                   {"TimeBase", "min"},
                   {"opsName", "g"},
                   {"opsValue", "5"},
                   {"GroupName", "ALL_PORTS"},
-                  {"ActionsList", entries("action", {"raslog", "un-quarantine"})}};
-    values.insert(values.end(), more.begin(), more.end());
-    return values;
+                  {"ActionsList", entries("action", {"raslog", "un-quarantine"})}} +
+           more;
 }
 
 using Policies = MonitoringTest;

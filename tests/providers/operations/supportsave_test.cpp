@@ -19,13 +19,12 @@ protected:
 
     static Values connection(const Values& changes = {})
     {
-        Values values = {{"Protocol", "scp"},
-                         {"HostIp", "192.0.2.30"},
-                         {"User", "collector"},
-                         {"Password", password},
-                         {"Path", "/in coming"}};
-        values.insert(values.end(), changes.begin(), changes.end());
-        return values;
+        return Values{{"Protocol", "scp"},
+                      {"HostIp", "192.0.2.30"},
+                      {"User", "collector"},
+                      {"Password", password},
+                      {"Path", "/in coming"}} +
+               changes;
     }
 
     // Collects the data over the usual connection with some values changed.

@@ -32,11 +32,11 @@ protected:
     // Named properties are read alone.
     Object readPort(const char* port, const Values& named = {})
     {
-        return read(ports, with({{"slotport", port}}, named));
+        return read(ports, Values{{"slotport", port}} + named);
     }
     std::string changePort(const char* port, const Values& values)
     {
-        return change(ports, with({{"slotport", port}}, values));
+        return change(ports, Values{{"slotport", port}} + values);
     }
 };
 

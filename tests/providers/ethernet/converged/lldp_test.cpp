@@ -146,32 +146,32 @@ TEST_F(LldpProfiles, PlainRequestsAlsoReachTheGlobalSettings)
     constexpr char profile[] = "LLDPProfile";
     const Values all = {{"lldpProfileType", "1"}, {"lldpProfileName", ""}},
                  edge = {{"lldpProfileType", "2"}, {"lldpProfileName", "edge"}};
-    EXPECT_EQ(create(profile, with(edge, {{"Multiplier", "3"}})), "LLDP profile edge doesn't exists (-1)");
+    EXPECT_EQ(create(profile, edge + Values{{"Multiplier", "3"}}), "LLDP profile edge doesn't exists (-1)");
     EXPECT_EQ(create(profile, edge), "");
-    EXPECT_EQ(change(profile, with(edge, {{"Multiplier", "3"}, {"lldpEnableTLV", "33032"}, {"Mode", "8"}})), "");
+    EXPECT_EQ(change(profile, edge + Values{{"Multiplier", "3"}, {"lldpEnableTLV", "33032"}, {"Mode", "8"}}), "");
     EXPECT_EQ(
-        change(
-            profile,
-            with(all, {{"lldpState", "Disabled"}, {"Description", "lab"}, {"Mode", "2"}, {"lldpEnableTLV", "1024"}})),
+        change(profile,
+               all +
+                   Values{{"lldpState", "Disabled"}, {"Description", "lab"}, {"Mode", "2"}, {"lldpEnableTLV", "1024"}}),
         "");
     const std::string longest(255, 'x');
     EXPECT_REFUSALS(change, profile,
-                    {with(edge, {{"lldpEnableTLV", "0"}, {"txInterval", "3"}}),
+                    {edge + Values{{"lldpEnableTLV", "0"}, {"txInterval", "3"}},
                      "LLDP Config failed - the interval must be in the range 4-180 (-1)"},
-                    {with(all, {{"SystemName", longest.substr(0, 33)}}),
+                    {all + Values{{"SystemName", longest.substr(0, 33)}},
                      "System name length should be between 1-32 characters (-107)"},
-                    {with(all, {{"Description", longest.substr(0, 51)}}),
+                    {all + Values{{"Description", longest.substr(0, 51)}},
                      "Description length should be between 1-50 characters (-1)"},
-                    {with(all, {{"SystemDescription", 'x' + longest}}),
+                    {all + Values{{"SystemDescription", 'x' + longest}},
                      "System description length should be between 1-255 characters (-108)"},
                     {{{"lldpProfileType", "7"}}, "Invalid LLDPPROFILE Type (0xff1002)"});
     const Values texts = {{"SystemName", longest.substr(0, 32)}, {"SystemDescription", longest}};
-    EXPECT_EQ(change(profile, with(all, texts)), "");
+    EXPECT_EQ(change(profile, all + texts), "");
     EXPECT_VALUES(read(profile, all), texts);
     EXPECT_EQ(remove(profile, all), "Global config can't be removed (-1)");
     EXPECT_EQ(columns(list(profile), "lldpProfileType lldpProfileName Description Multiplier lldpEnableTLV"),
               (Texts{"1  lab 4 1031", "2 storage desc 0 7168", "2 edge desc 3 33032"}));
-    EXPECT_EQ(change(profile, with(all, {{"Description", ""}})), "");
+    EXPECT_EQ(change(profile, all + Values{{"Description", ""}}), "");
     EXPECT_VALUES(read(profile, all), {"Description", ""});
     EXPECT_VALUES(read(profile, {{"lldpProfileType", "7"}}), {"lldpState", "Disabled"}, {"Mode", "2"});
 }
@@ -181,13 +181,13 @@ TEST_F(LldpProfiles, APlainDeleteTakesTheObjectThatCreatedIt)
     asPlain();
     const Values edge = {{"lldpProfileType", "2"}, {"lldpProfileName", "edge"}};
     EXPECT_EQ(create("LLDPProfile", edge), "");
-    EXPECT_EQ(change("LLDPProfile", with(edge, {{"lldpEnableTLV", "33032"}})), "");
+    EXPECT_EQ(change("LLDPProfile", edge + Values{{"lldpEnableTLV", "33032"}}), "");
     for (const char* tlv : {"dot1", "DOT1"})
-        EXPECT_EQ(remove("LLDPProfile", with(edge, {enabled({tlv})})),
+        EXPECT_EQ(remove("LLDPProfile", edge + Values{enabled({tlv})}),
                   "The Requested operation is not Permitted (-117)");
-    EXPECT_EQ(remove("LLDPProfile", with(edge, {enabled({"port-desc", "dot1", "iscsi-app"})})), "");
+    EXPECT_EQ(remove("LLDPProfile", edge + Values{enabled({"port-desc", "dot1", "iscsi-app"})}), "");
     EXPECT_EQ(read("LLDPProfile", edge)["error"], "LLDP profile edge doesn't exist (-1)");
-    const auto created = with(edge, {enabled({"dot1"})});
+    const auto created = edge + Values{enabled({"dot1"})};
     EXPECT_EQ(create("LLDPProfile", created), "");
     EXPECT_EQ(remove("LLDPProfile", created), "");
 }

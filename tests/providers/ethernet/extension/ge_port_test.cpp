@@ -11,11 +11,11 @@ struct GePortTest : EthernetTest {
     // Named properties are read alone.
     Object readPort(const std::string& port, const Values& named = {})
     {
-        return read(ports, with({{"SlotPort", port}}, named));
+        return read(ports, Values{{"SlotPort", port}} + named);
     }
     std::string changePort(const std::string& port, const Values& values)
     {
-        return change(ports, with({{"SlotPort", port}}, values));
+        return change(ports, Values{{"SlotPort", port}} + values);
     }
     Texts associated(const char* association, const char* properties)
     {
@@ -186,10 +186,10 @@ TEST_F(GePortTest, APortLeadsToItsInterfacesAndRoutes)
 TEST_F(GePortTest, CountersAreReadAndCleared)
 {
     const Values port = {{"Slot", "3"}, {"GigEPort", "16"}};
-    EXPECT_EQ(change(counters, with(port, {{"ClearStats", "0"}})), "");
+    EXPECT_EQ(change(counters, port + Values{{"ClearStats", "0"}}), "");
     EXPECT_VALUES(read(counters, port), {"BytesTransmitted", "22400000000"}, {"FramesReceived", "8000030"},
                   {"ErrorCrc", "16"});
-    EXPECT_EQ(change(counters, with(port, {{"ClearStats", "1"}})), "");
+    EXPECT_EQ(change(counters, port + Values{{"ClearStats", "1"}}), "");
     EXPECT_VALUES(read(counters, port), {"BytesTransmitted", "0"}, {"FramesReceived", "0"}, {"ErrorCrc", "0"});
     asRest();
     auto listed = columns(list(counters), "SlotPort ErrorCrc");

@@ -23,22 +23,22 @@ TEST_F(IpTest, InterfacesAndRoutesAreCreatedChangedListedAndDeleted)
         for (const auto& one : families) {
             SCOPED_TRACE(one.address + (rest ? " REST" : " plain"));
             rest ? asRest() : asPlain();
-            const auto keys = with(rest ? restPort : plainPort, {{"PrefixLength", one.length}});
+            const auto keys = (rest ? restPort : plainPort) + Values{{"PrefixLength", one.length}};
             const auto suffix = rest ? "" : '/' + one.length;
-            const auto interface = with(keys, {{"IPAddress", one.address}});
-            const auto route = with(keys, {{"IPAddress", one.network}});
+            const auto interface = keys + Values{{"IPAddress", one.address}};
+            const auto route = keys + Values{{"IPAddress", one.network}};
             const auto isListed = [&](const char* name, const char* properties, const std::string& row) {
                 return std::ranges::count(columns(list(name), properties), row) == 1;
             };
 
-            EXPECT_EQ(create(interfaces, with(interface, {{"MTUSize", "1"}})), "");
-            EXPECT_VALUES(read(interfaces, with(interface, {{"MTUSize", ""}})), {"IPAddress", one.address + suffix},
+            EXPECT_EQ(create(interfaces, interface + Values{{"MTUSize", "1"}}), "");
+            EXPECT_VALUES(read(interfaces, interface + Values{{"MTUSize", ""}}), {"IPAddress", one.address + suffix},
                           {"MTUSize", "1"});
-            EXPECT_EQ(change(interfaces, with(interface, {{"MTUSize", "9000"}, {"Vlan", "7"}})), "");
+            EXPECT_EQ(change(interfaces, interface + Values{{"MTUSize", "9000"}, {"Vlan", "7"}}), "");
             EXPECT_TRUE(isListed(interfaces, "IPAddress MTUSize Vlan", one.address + suffix + " 9000 7"));
 
-            EXPECT_EQ(create(routes, with(route, {{"Gateway", one.gateway}})), "");
-            EXPECT_EQ(change(routes, with(route, {{"Gateway", one.otherGateway}})), "");
+            EXPECT_EQ(create(routes, route + Values{{"Gateway", one.gateway}}), "");
+            EXPECT_EQ(change(routes, route + Values{{"Gateway", one.otherGateway}}), "");
             EXPECT_VALUES(read(routes, route), {"Gateway", one.otherGateway}, {"StatusFlags", "U G S"});
             EXPECT_TRUE(isListed(routes, "IPAddress Gateway", one.network + suffix + ' ' + one.otherGateway));
 
@@ -78,26 +78,26 @@ TEST_F(IpTest, BadRequestsChangeNothing)
     const auto badLengthOfRoute = "Invalid ip-prefix-length specified (0xff1002)";
     const auto badMask = "Invalid network mask (0xff1500)";
     const Refused plain[] = {
-        {with(plainPort, {{"IPAddress", "10.1.1.5"}, {"PrefixLength", "33"}}), badLength},
-        {with(plainPort, {{"IPAddress", "2001:db8::5/999"}}), badLength},
-        {with(plainPort, {{"IPAddress", "2001:db8::5/x"}}), badLength},
-        {with(plainPort, {{"IPAddress", "10.1.1.5"}, {"NetMask", "garbage"}}), badMask},
-        {with(plainPort, {{"IPAddress", "10.1.1.5"}, {"NetMask", "ffff::"}}), badMask},
-        {with(plainPort, {{"IPAddress", "10.1.1.5"}, {"NetMask", "0.0.0.255"}}), badMask},
-        {with(plainPort, {{"IPAddress", "10.1.1.5"}, {"NetMask", "255.0.0.0"}, {"PrefixLength", "8"}}),
+        {plainPort + Values{{"IPAddress", "10.1.1.5"}, {"PrefixLength", "33"}}, badLength},
+        {plainPort + Values{{"IPAddress", "2001:db8::5/999"}}, badLength},
+        {plainPort + Values{{"IPAddress", "2001:db8::5/x"}}, badLength},
+        {plainPort + Values{{"IPAddress", "10.1.1.5"}, {"NetMask", "garbage"}}, badMask},
+        {plainPort + Values{{"IPAddress", "10.1.1.5"}, {"NetMask", "ffff::"}}, badMask},
+        {plainPort + Values{{"IPAddress", "10.1.1.5"}, {"NetMask", "0.0.0.255"}}, badMask},
+        {plainPort + Values{{"IPAddress", "10.1.1.5"}, {"NetMask", "255.0.0.0"}, {"PrefixLength", "8"}},
          "Only one of Netmask or prefix length should be specified. (0xff1500)"},
-        {with(plainPort, {{"IPAddress", "10.1.1.5/24"}}), "IPV4 prefix length is absent (0xff1500)"},
-        {with(plainPort, {{"IPAddress", "2001:db8::5"}, {"NetMask", "ffff::"}}),
+        {plainPort + Values{{"IPAddress", "10.1.1.5/24"}}, "IPV4 prefix length is absent (0xff1500)"},
+        {plainPort + Values{{"IPAddress", "2001:db8::5"}, {"NetMask", "ffff::"}},
          "IPV6 prefix length is absent (0xff1500)"},
-        {with(plainPort, {{"IPAddress", "/24"}}), "IP address is invalid (0xff1002)"},
-        {with(plainPort, {{"IPAddress", ""}}), "IP address is not specified (0xff1500)"},
+        {plainPort + Values{{"IPAddress", "/24"}}, "IP address is invalid (0xff1002)"},
+        {plainPort + Values{{"IPAddress", ""}}, "IP address is not specified (0xff1500)"},
         {{{"SlotNumber", "3"}, {"GigEPortNumber", "40"}, {"DP", "0"}},
          "GE port 3/40 is not present in the system (0xff1002)"},
     };
     const Refused rest[] = {
-        {with(restPort, {{"IPAddress", "2001:db8::5"}, {"PrefixLength", "129"}}), badLength},
-        {with(restPort, {{"IPAddress", "10.1.1.5"}, {"PrefixLength", "0"}}), badLength},
-        {with(restPort, {{"IPAddress", "10.1.1.5/24"}}), "IP Address should not contain prefix length. (0xff1002)"},
+        {restPort + Values{{"IPAddress", "2001:db8::5"}, {"PrefixLength", "129"}}, badLength},
+        {restPort + Values{{"IPAddress", "10.1.1.5"}, {"PrefixLength", "0"}}, badLength},
+        {restPort + Values{{"IPAddress", "10.1.1.5/24"}}, "IP Address should not contain prefix length. (0xff1002)"},
         {{{"SlotPort", "1/LAN"}, {"DP", "0"}}, "object: GE port 1/LAN is not present in the system (0xff1002)"},
         {{{"SlotPort", "3/4"}, {"DP", "2"}}, "Invalid dp-id (2) specified in request (0xff1002)"},
         {{{"SlotPort", "3/4"}}, "Missing dp-id attribute in request (0xff1500)"},
@@ -105,7 +105,7 @@ TEST_F(IpTest, BadRequestsChangeNothing)
     const auto expectRefused = [&](std::span<const Refused> cases) {
         for (const auto& [values, errors] : cases) {
             EXPECT_EQ(create(interfaces, values), errors) << ::testing::PrintToString(values);
-            EXPECT_EQ(create(routes, with(values, {{"Gateway", "10.1.1.1"}})),
+            EXPECT_EQ(create(routes, values + Values{{"Gateway", "10.1.1.1"}}),
                       errors == badLength ? badLengthOfRoute : errors)
                 << ::testing::PrintToString(values);
         }
@@ -115,14 +115,15 @@ TEST_F(IpTest, BadRequestsChangeNothing)
     expectRefused(rest);
 
     const auto createRoute = [&](const char* gateway) {
-        return create(routes, with({{"SlotPort", "3/2"}, {"DP", "0"}, {"IPAddress", "10.0.0.0"}, {"PrefixLength", "8"}},
-                                   {{"Gateway", gateway}}));
+        return create(
+            routes,
+            {{"SlotPort", "3/2"}, {"DP", "0"}, {"IPAddress", "10.0.0.0"}, {"PrefixLength", "8"}, {"Gateway", gateway}});
     };
     EXPECT_EQ(createRoute("2001:db8::1"), "IP Version mismatch for destination / gateway. (0xff1002)");
     for (const char* other : {"x", "*10.1.1.1"})
         EXPECT_EQ(createRoute(other), "Invalid Gateway IP Address (0xff1002)");
     EXPECT_EQ(createRoute("*"), "");
-    EXPECT_EQ(create(interfaces, with(restPort, {{"IPAddress", "10.1.1.5"}})),
+    EXPECT_EQ(create(interfaces, restPort + Values{{"IPAddress", "10.1.1.5"}}),
               "IP prefix length is not specified (0xff1500)");
     tarix::model().gePorts.at(4).capabilities[0] |= GE_NO_IP_INTERFACES;
     EXPECT_EQ(create(interfaces, restPort), "The GigE Interface configuration is not supported (0xb0000)");
@@ -138,25 +139,25 @@ TEST_F(IpTest, BadRequestsChangeNothing)
 
 TEST_F(IpTest, PrefixesComeFromMasksSuffixesOrWhatIsThere)
 {
-    EXPECT_EQ(create(interfaces, with(plainPort, {{"IPAddress", "10.1.1.5/8"}, {"NetMask", "255.255.240.0"}})), "");
-    EXPECT_EQ(create(interfaces, with(plainPort, {{"IPAddress", "2001:DB8:0::5//56"}})), "");
+    EXPECT_EQ(create(interfaces, plainPort + Values{{"IPAddress", "10.1.1.5/8"}, {"NetMask", "255.255.240.0"}}), "");
+    EXPECT_EQ(create(interfaces, plainPort + Values{{"IPAddress", "2001:DB8:0::5//56"}}), "");
     EXPECT_EQ(
-        create(routes, with(plainPort, {{"IPAddress", "0.0.0.0"}, {"PrefixLength", "0"}, {"Gateway", "10.1.1.1"}})),
+        create(routes, plainPort + Values{{"IPAddress", "0.0.0.0"}, {"PrefixLength", "0"}, {"Gateway", "10.1.1.1"}}),
         "");
-    EXPECT_VALUES(read(interfaces, with(plainPort, {{"IPAddress", "2001:0db8::5"}})), {"IPAddress", "2001:db8::5/56"},
+    EXPECT_VALUES(read(interfaces, plainPort + Values{{"IPAddress", "2001:0db8::5"}}), {"IPAddress", "2001:db8::5/56"},
                   {"PrefixLength", "56"});
-    EXPECT_EQ(
-        change(interfaces, with(plainPort, {{"IPAddress", "2001:db8::5/56"}, {"PrefixLength", "56"}, {"LANPort", ""}})),
-        "");
-    EXPECT_VALUES(read(routes, with(plainPort, {{"IPAddress", "0.0.0.0"}, {"PrefixLength", "0"}})),
+    EXPECT_EQ(change(interfaces,
+                     plainPort + Values{{"IPAddress", "2001:db8::5/56"}, {"PrefixLength", "56"}, {"LANPort", ""}}),
+              "");
+    EXPECT_VALUES(read(routes, plainPort + Values{{"IPAddress", "0.0.0.0"}, {"PrefixLength", "0"}}),
                   {"PrefixLength", "0"}, {"Gateway", "10.1.1.1"});
     asRest();
-    EXPECT_EQ(change(interfaces, with(restPort, {{"IPAddress", "10.1.1.5"}, {"Vlan", "9"}})), "");
+    EXPECT_EQ(change(interfaces, restPort + Values{{"IPAddress", "10.1.1.5"}, {"Vlan", "9"}}), "");
     EXPECT_VALUES(
         read(interfaces,
-             with(restPort, {{"IPAddress", "10.1.1.5"}, {"PrefixLength", ""}, {"NetMask", ""}, {"Vlan", ""}})),
+             restPort + Values{{"IPAddress", "10.1.1.5"}, {"PrefixLength", ""}, {"NetMask", ""}, {"Vlan", ""}}),
         {"PrefixLength", "20"}, {"NetMask", "255.255.240.0"}, {"Vlan", "9"});
-    EXPECT_EQ(read(interfaces, with(restPort, {{"IPAddress", "10.1.1.5"}, {"PrefixLength", "24"}}))["error"],
+    EXPECT_EQ(read(interfaces, restPort + Values{{"IPAddress", "10.1.1.5"}, {"PrefixLength", "24"}})["error"],
               "Requested Extension IP interface not found. (0xff1509)");
 }
 
@@ -165,16 +166,16 @@ TEST_F(IpTest, AGetByKeysTellsRoutesOfOneAddressApart)
     const Values v4 = {{"SlotNumber", "3"}, {"GigEPortNumber", "2"}, {"DP", "0"}},
                  v6 = {{"SlotNumber", "3"}, {"GigEPortNumber", "3"}, {"DP", "1"}};
     ASSERT_EQ(
-        create(routes, with(v4, {{"IPAddress", "198.51.100.0"}, {"PrefixLength", "25"}, {"Gateway", "192.0.2.125"}})),
+        create(routes, v4 + Values{{"IPAddress", "198.51.100.0"}, {"PrefixLength", "25"}, {"Gateway", "192.0.2.125"}}),
         "");
-    ASSERT_EQ(create(routes, with(v6, {{"IPAddress", "2001:db8:2::/56"}, {"Gateway", "2001:db8:1::2"}})), "");
+    ASSERT_EQ(create(routes, v6 + Values{{"IPAddress", "2001:db8:2::/56"}, {"Gateway", "2001:db8:1::2"}}), "");
     const std::pair<Values, const char*> cases[] = {
-        {with(v4, {{"IPAddress", "198.51.100.0"}, {"NetMask", "255.255.255.128"}}), "192.0.2.125"},
-        {with(v4, {{"IPAddress", "198.51.100.0/25"}}), "IPV4 prefix length is absent (0xff1500)"},
-        {with(v4, {{"IPAddress", "198.51.100.0/25"}, {"PrefixLength", "24"}}), "192.0.2.126"},
-        {with(v4, {{"IPAddress", "198.51.100.0"}, {"PrefixLength", "0"}}), "192.0.2.126"},
-        {with(v6, {{"IPAddress", "2001:db8:2::/56"}}), "2001:db8:1::2"},
-        {with(v6, {{"IPAddress", "2001:db8:2::/64"}}), "Requested Extension IP route not found. (0xff1509)"},
+        {v4 + Values{{"IPAddress", "198.51.100.0"}, {"NetMask", "255.255.255.128"}}, "192.0.2.125"},
+        {v4 + Values{{"IPAddress", "198.51.100.0/25"}}, "IPV4 prefix length is absent (0xff1500)"},
+        {v4 + Values{{"IPAddress", "198.51.100.0/25"}, {"PrefixLength", "24"}}, "192.0.2.126"},
+        {v4 + Values{{"IPAddress", "198.51.100.0"}, {"PrefixLength", "0"}}, "192.0.2.126"},
+        {v6 + Values{{"IPAddress", "2001:db8:2::/56"}}, "2001:db8:1::2"},
+        {v6 + Values{{"IPAddress", "2001:db8:2::/64"}}, "Requested Extension IP route not found. (0xff1509)"},
     };
     for (const auto& [keys, outcome] : cases)
         EXPECT_EQ(columns({read(routes, keys)}, "Gateway"), Texts{outcome}) << ::testing::PrintToString(keys);
@@ -184,7 +185,7 @@ TEST_F(IpTest, LanPortsAreKnownByTheirNames)
 {
     const auto get = [&](const std::string& name) {
         return run(MOX_OP_GET, interfaces,
-                   with({{"SlotNumber", "3"}, {"DP", "0"}, {"IPAddress", "192.0.2.129"}}, {{"LANPort", name}}));
+                   Values{{"SlotNumber", "3"}, {"DP", "0"}, {"IPAddress", "192.0.2.129"}, {"LANPort", name}});
     };
     for (const auto* name : {"lan", "LAN", "lan0"})
         EXPECT_EQ(get(name), "") << name;
@@ -200,13 +201,13 @@ TEST_F(IpTest, LanPortsAreKnownByTheirNames)
 TEST_F(IpTest, AGetWithADestinationProbesThePath)
 {
     const auto probe = [&](const char* destination, const Values& more = {}) {
-        return read(interfaces, with(with({{"SlotNumber", "3"},
-                                           {"GigEPortNumber", "2"},
-                                           {"DP", "0"},
-                                           {"IPAddress", "192.0.2.65"},
-                                           {"MTUSize", ""}},
-                                          {{"DestIPAddress", destination}}),
-                                     more));
+        return read(interfaces, Values{{"SlotNumber", "3"},
+                                       {"GigEPortNumber", "2"},
+                                       {"DP", "0"},
+                                       {"IPAddress", "192.0.2.65"},
+                                       {"MTUSize", ""},
+                                       {"DestIPAddress", destination}} +
+                                    more);
     };
     EXPECT_VALUES(probe("198.51.100.7", {{"Iptos", "3"}, {"DSCP", "46"}, {"L2cos", "5"}}), {"MTUSize", "1400"});
     EXPECT_EQ(extension().lastProbe.typeOfService, 184);
@@ -254,7 +255,7 @@ TEST_F(WithoutExtension, ListsAreEmptyAndChangesRefused)
     for (const bool rest : {false, true}) {
         rest ? asRest() : asPlain();
         for (const int32_t opcode : {MOX_OP_CREATE, MOX_OP_SET, MOX_OP_DELETE})
-            EXPECT_EQ(run(opcode, routes, with(restPort, {{"Gateway", "10.0.0.1"}})),
+            EXPECT_EQ(run(opcode, routes, restPort + Values{{"Gateway", "10.0.0.1"}}),
                       rest ? unsupported : "0xff1002 Operation Not Supported");
     }
     EXPECT_EQ(list(routes), std::vector<Object>{});

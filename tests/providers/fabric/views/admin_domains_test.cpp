@@ -26,9 +26,7 @@ protected:
     std::string changeMembers(const std::string& name, const std::string& action, const Values& members,
                               const Values& more = {})
     {
-        Values values{{"name", name}, {"action", action}};
-        values.insert(values.end(), more.begin(), more.end());
-        const auto changed = make("AD", values);
+        const auto changed = make("AD", Values{{"name", name}, {"action", action}} + more);
         InstanceList objects;
         for (const auto& [type, member] : members)
             objects.add(make("ADMember", {{"type", type}, {"member", member}}));

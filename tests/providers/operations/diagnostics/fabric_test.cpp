@@ -19,9 +19,7 @@ protected:
     std::string ping(const Values& values) { return call("FCPing", {values}); }
     std::string trace(const std::string& domain, const Values& more = {})
     {
-        Values values = {{"destDomainID", domain}};
-        values.insert(values.end(), more.begin(), more.end());
-        return call("PathInfo", {values});
+        return call("PathInfo", {Values{{"destDomainID", domain}} + more});
     }
     std::string deliver(const std::string& name, const std::string& id, const std::string& payload)
     {

@@ -148,9 +148,7 @@ TEST_F(ConfigurationTest, AFailedRestDownloadIsNeverDone)
 {
     const auto saved = base64Encode(upload({{"FabricID", "-1"}}));
     const auto with = [&](const char* option, const Values& changes = {}) {
-        Values values = {{"Configpayload", saved}, {"ConfigDownOption", option}};
-        values.insert(values.end(), changes.begin(), changes.end());
-        return values;
+        return Values{{"Configpayload", saved}, {"ConfigDownOption", option}} + changes;
     };
     const std::string wrongOption = "error 0 message=Invalid configuration download option specified.";
     const std::pair<Values, std::string> cases[] = {

@@ -27,9 +27,8 @@ protected:
 
     std::string setDate(const Values& changes)
     {
-        Values values = {{"DayOfMonth", "5"}, {"Month", "mar"}, {"Year", "2024"}, {"Hour", "14"}, {"Minute", "7"}};
-        values.insert(values.end(), changes.begin(), changes.end());
-        const auto errors = call("DateOperation", {values});
+        const Values usual = {{"DayOfMonth", "5"}, {"Month", "mar"}, {"Year", "2024"}, {"Hour", "14"}, {"Minute", "7"}};
+        const auto errors = call("DateOperation", {usual + changes});
         return errors.empty() ? answers.at(0)["DateStatusMessage"] : errors;
     }
 };

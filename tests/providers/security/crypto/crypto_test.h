@@ -12,17 +12,6 @@
 
 namespace mox::test {
 
-// Replaces or adds values. "-" removes a property.
-inline Values operator+(Values values, const Values& changes)
-{
-    for (const auto& change : changes) {
-        std::erase_if(values, [&](const auto& value) { return value.first == change.first; });
-        if (change.second != "-")
-            values.push_back(change);
-    }
-    return values;
-}
-
 class CryptoTest : public ObjectTest {
 protected:
     explicit CryptoTest(tarix::Preset preset = tarix::Preset::Chassis) : ObjectTest(preset)

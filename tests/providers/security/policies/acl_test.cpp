@@ -23,8 +23,7 @@ protected:
             values.push_back({"PolicyName", policy});
         if (!members.empty())
             values.push_back({"Members", entries("member", members)});
-        values.insert(values.end(), more.begin(), more.end());
-        return values;
+        return values + more;
     }
 
     std::string distribute(const Texts& types, const Texts& names)
@@ -154,9 +153,7 @@ TEST_F(AclTest, BadOperationsAreRefusedWhole)
 TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
 {
     const auto key = [](const char* name, const char* status, const Values& more) {
-        Values values{{"Name", name}, {"Status", status}};
-        values.insert(values.end(), more.begin(), more.end());
-        return values;
+        return Values{{"Name", name}, {"Status", status}} + more;
     };
     const std::vector<Refused> refusals{
         {key("SCC_POLICY", "0", {}), "Missing MEMBERS property"},

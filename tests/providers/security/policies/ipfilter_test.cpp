@@ -13,12 +13,7 @@ protected:
                   "");
     }
 
-    static Values rule(const Values& more)
-    {
-        Values values{{"Name", "site"}, {"RuleNumber", "1"}};
-        values.insert(values.end(), more.begin(), more.end());
-        return values;
-    }
+    static Values rule(const Values& more) { return Values{{"Name", "site"}, {"RuleNumber", "1"}} + more; }
 
     static const tarix::FilterPolicy* saved(const char* name) { return tarix::findPolicy(filters().saved, name); }
 
