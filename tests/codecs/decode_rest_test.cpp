@@ -156,6 +156,11 @@ TEST_F(DecodeRestTest, JsonValuesMustFitTheirLeaf)
     };
     for (const auto& [leaf, expected] : cases)
         EXPECT_EQ(jsonLeaf(leaf), expected) << leaf;
+
+    // Truth values of the older type are numbers.
+    for (const auto& [value, expected] :
+         {std::pair{"0", "IsTrunkable=0"}, {"1", "IsTrunkable=1"}, {"2", badInput}, {"true", badInput}})
+        EXPECT_EQ(jsonLeaf(std::string(R"("trunk-port-enabled": )") + value, "fibrechannel"), expected) << value;
 }
 
 TEST_F(DecodeRestTest, ADeleteNeverLosesItsList)
