@@ -221,6 +221,13 @@ TEST_F(Settings, TheMatrixDescribesEachSystem)
                   {"error", "Monitoring System not found"});
     EXPECT_EQ(list(matrix).size(), 8u);
     session.flags = 0;
+    auto crc = read(matrix, {{"msName", "crc"}, {"groupType", "fc-port"}});
+    EXPECT_VALUES(crc, {"thresholdOperandDefaultSeverity", "g:WARNING|ge:WARNING|l:INFO|le:INFO|eq:INFO"},
+                  {"thresholdOperandValue", "uint32: 0-999999999"}, {"timeBase", "MIN|HOUR|DAY"}, {"action", "2543"},
+                  {"RORtimeBase", "MIN|HOUR|DAY|WEEK"}, {"logicalSwitch", "1"}, {"logicalSwitchRoR", "1"});
+    EXPECT_HOLDS(crc["rorAction"], "FENCE=1|SFP_MARGINAL=0|DECOM=1");
+    EXPECT_VALUES(read(matrix, {{"msName", "PS_STATE"}, {"groupType", "power-supply"}}), {"timeBase", "NONE"},
+                  {"RORtimeBase", ""}, {"logicalSwitch", "0"}, {"logicalSwitchRoR", "0"});
     EXPECT_VALUES(read("Meta_data"), {"severityList", "CRITICAL|ERROR|WARNING|INFO"});
     EXPECT_VALUES(read("PELKLimit"), {"maxRuleInPolicy", "550"}, {"maxUDGroups", "64"});
 }

@@ -165,6 +165,8 @@ TEST_F(SwitchPropertiesTest, HealthIsThatOfTheMonitoringSuite)
     EXPECT_EQ(value("OperationalStatus"), "OperationalStatus: md_get_SSP_data failed");
     EXPECT_EQ(value("StatusReason"), "Unknown");
     monitoring.enabled = false;
+    monitoring.health = 1;
+    EXPECT_EQ(value("OperationalStatus"), "0");
     EXPECT_EQ(value("StatusReason"), "");
 }
 

@@ -49,6 +49,8 @@ TEST_F(ChassisAccessTest, ARoleThatAnAccountLacksIsSentBack)
     EXPECT_EQ(read("UserConfig", {edited[0]})["Description"], "x");
     EXPECT_EQ(read("UserConfig", {edited[0]})["VFRoleList"], "role-id=user=1-128");
     EXPECT_EQ(create("LdapCfg", {{"LdapRole", "ops"}, {"SwitchRole", "user=1"}, {"ChassisAccess", ""}}), "");
+    EXPECT_VALUES(read("LdapCfg", {{"LdapRole", "ops"}}), {"SwitchRole", "user=1"}, {"HomeAD", "0"},
+                  {"ChassisAccess", ""});
     EXPECT_EQ(
         create("UserConfig",
                {{"Name", "ada"}, {"Password", "New-Pass12"}, {"VFRoleList", "role-id=user=1"}, {"ChassisAccess", ""}}),
