@@ -141,24 +141,65 @@ TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
         const char* name;
         int32_t opcode;
         Values values;
+        const char* errors;
     } changes[] = {
-        {"aglib_setprefnport", "AGNPort", SET, {nPort(17), preferred({"0/8"})}},
-        {"aglib_getprefnport", "AGNPort", SET, {nPort(17), preferred({"0/8"})}},
-        {"aglib_delprefnport", "AGNPort", SET, {nPort(17), preferred({"0/8"})}},
-        {"agd_get_staticfport_config", "AGNPort", SET, {nPort(17), preferred({"0/8"})}},
-        {"agd_get_fport_info", "AGNPort", CREATE, {nPort(17), configured({"0/8"})}},
-        {"agd_portcfgnporttopo", "AGNPort", CREATE, {nPort(17), configured({"0/10"})}},
-        {"aglib_getprefnport", "AGNPort", DELETE, {nPort(17)}},
-        {"agd_portcfgnportfailover", "AGNPort", SET, {nPort(17), {"NportmapFailover", "0"}}},
-        {"agd_is_policyenabled", "AGPortGroup", CREATE, {group(2), nPorts({"0/20"})}},
-        {"aglib_pgrm", "AGPortGroup", DELETE, {group(1)}},
-        {"aglib_setpolicy", "AGPolicy", SET, {{"PortGroupPolicy", "0"}}},
-        {"agd_is_policyenabled", "AGPolicy", SET, {{"PortGroupPolicy", "0"}, {"AutoPolicy", "0"}}},
+        {"aglib_setprefnport",
+         "AGNPort",
+         SET,
+         {nPort(17), preferred({"0/8"})},
+         "NPortmapPreferredFPorts: No F_Ports are mapped to the N_Port"},
+        {"aglib_getprefnport",
+         "AGNPort",
+         SET,
+         {nPort(17), preferred({"0/8"})},
+         "object: Unable to update the preferred N_Port for F_Port[s]"},
+        {"aglib_delprefnport",
+         "AGNPort",
+         SET,
+         {nPort(17), preferred({"0/8"})},
+         "object: Unable to update the preferred N_Port for F_Port[s]"},
+        {"agd_get_staticfport_config",
+         "AGNPort",
+         SET,
+         {nPort(17), preferred({"0/8"})},
+         "object: No F_Ports are mapped to the N_Port"},
+        {"agd_get_fport_info",
+         "AGNPort",
+         CREATE,
+         {nPort(17), configured({"0/8"})},
+         "object: One or more F-Ports are already configured to N_Port"},
+        {"agd_portcfgnporttopo",
+         "AGNPort",
+         CREATE,
+         {nPort(17), configured({"0/10"})},
+         "object: One or more F-Ports are already configured to N_Port"},
+        {"aglib_getprefnport", "AGNPort", DELETE, {nPort(17)}, "object: could not get prefnport information"},
+        {"agd_portcfgnportfailover",
+         "AGNPort",
+         SET,
+         {nPort(17), {"NportmapFailover", "0"}},
+         "NportmapFailover: No F_Ports are mapped to the N_Port"},
+        {"agd_is_policyenabled",
+         "AGPortGroup",
+         CREATE,
+         {group(2), nPorts({"0/20"})},
+         "No F_Ports are mapped to the N_Port"},
+        {"aglib_pgrm", "AGPortGroup", DELETE, {group(1)}, "PortGroupID: No F_Ports are mapped to the N_Port"},
+        {"aglib_setpolicy",
+         "AGPolicy",
+         SET,
+         {{"PortGroupPolicy", "0"}},
+         "0x90000 Failed to set policy; Failed to set policy"},
+        {"agd_is_policyenabled",
+         "AGPolicy",
+         SET,
+         {{"PortGroupPolicy", "0"}, {"AutoPolicy", "0"}},
+         "Unexpected error while updating policy"},
     };
-    for (const auto& [failing, name, opcode, values] : changes) {
+    for (const auto& [failing, name, opcode, values, errors] : changes) {
         const auto before = list(name);
         tarix::fail(failing, -77);
-        EXPECT_NE(run(opcode, name, values), "") << failing;
+        EXPECT_EQ(run(opcode, name, values), errors) << failing;
         EXPECT_EQ(list(name), before) << failing;
     }
 
@@ -438,7 +479,7 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
                 EXPECT_EQ(remove(name, {group(5), {list, ports}}), "Invalid input(s)") << ports;
         }
     for (const char* port : {"21", "0/64"}) {
-        EXPECT_NE(remove(name, {group(5), nPorts({"0/20", "0/21", port})}), "") << port;
+        EXPECT_EQ(remove(name, {group(5), nPorts({"0/20", "0/21", port})}), "Invalid input(s)") << port;
         EXPECT_TRUE(tarix::gateway().groups.contains(5)) << port;
     }
 

@@ -179,7 +179,7 @@ TEST_F(LogicalSwitchTest, LeavesOutWhatCannotBeRead)
         EXPECT_VALUES(shown(10), {"Name", "10:00:02:0a:0b:00:01:01"}, {unread, "-"}) << failing;
     }
     tarix::fail("ls_get_attribute", -1);
-    EXPECT_NE(change(name, {fabric(10), {"FiconMode", "1"}}), "");
+    EXPECT_EQ(change(name, {fabric(10), {"FiconMode", "1"}}), "The logical-switch manager has failed.");
     EXPECT_FALSE(findSwitch(1)->ficon);
     tarix::model().chassis.virtualFabrics = false;
     EXPECT_EQ(columns(list(name), ""), Texts{"0xff1009 VF feature is not enabled"});

@@ -184,7 +184,7 @@ TEST_F(FixedPort, OnlyAKnownMonitoringPolicyBecomesActive)
     const auto& active = tarix::currentSwitch()->part<tarix::MonitoringStore>().activePolicy;
     EXPECT_EQ(change(chassis, {{"enablepolicy", "dflt_moderate_policy"}}), "");
     EXPECT_EQ(active, "dflt_moderate_policy");
-    EXPECT_NE(change(chassis, {{"enablepolicy", "no_such_policy"}}), "");
+    EXPECT_EQ(change(chassis, {{"enablepolicy", "no_such_policy"}}), "enablepolicy: The policy does not exist");
     EXPECT_EQ(active, "dflt_moderate_policy");
     EXPECT_EQ(change(chassis, {{"PELKEnabled", "1"}}), "");
     EXPECT_EQ(change(chassis, {{"PELKEnabled", "0"}}), "");

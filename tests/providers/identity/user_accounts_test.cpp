@@ -139,7 +139,8 @@ TEST_F(FabricAccountsTest, RoleListsAreChecked)
         EXPECT_EQ(add("ada", list), error) << shown;
         EXPECT_EQ(change("eve", {{"Description", "x"}, roles(list)}), error) << shown;
     }
-    EXPECT_NE(create("ada", {{"Password", "analytical-1"}, {"VFRoleList", "role=user=1"}}), "");
+    EXPECT_EQ(create("ada", {{"Password", "analytical-1"}, {"VFRoleList", "role=user=1"}}),
+              "Invalid or extra parameters in input request");
     EXPECT_EQ(last->operationError->library.rc, MOX_MISSING_KEY);
 
     EXPECT_EQ(create("ada", {{"Password", "analytical-1"}}), invalidInput);

@@ -145,16 +145,22 @@ TEST_F(MgmtChassisTest, SettingsOfConnectionTrackingReadBack)
 TEST_F(MgmtChassisTest, PlainSessionsGetAnErrorForWhatCannotBeRead)
 {
     session.flags = 0;
-    const std::tuple<const char*, Values, const char*> cases[] = {
-        {"MgmtAppCfg", {}, "configGet"},
-        {"ManagementPortTrackCfg", {}, "configGet"},
-        {"velquistprofile", {}, "configGet"},
-        {ethernet, on("cp0", "eth0"), "ucid_make_vyx_ipc_call"},
+    const struct {
+        const char* name;
+        Values keys;
+        const char* failing;
+        const char* error;
+    } cases[] = {
+        {"MgmtAppCfg", {}, "configGet", "restenabled: No valid management interface configuration"},
+        {"ManagementPortTrackCfg", {}, "configGet", "ScanEnabled: The settings of the port tracker could not be read"},
+        {"velquistprofile", {}, "configGet", "period: No valid velquistprofile configuration"},
+        {ethernet, on("cp0", "eth0"), "ucid_make_vyx_ipc_call",
+         "lldpEnabled: Error: The state of LLDP could not be read"},
     };
-    for (const auto& [name, keys, failing] : cases) {
+    for (const auto& [name, keys, failing, error] : cases) {
         EXPECT_VALUES(read(name, keys));
         tarix::fail(failing, -1);
-        EXPECT_NE(read(name, keys)["error"], "") << name;
+        EXPECT_EQ(read(name, keys)["error"], error);
     }
 }
 
@@ -164,17 +170,19 @@ TEST_F(MgmtChassisTest, ARefusedChangeIsMadeWhenItIsSentAgain)
         const char* name;
         Values fields;
         const char* failing;
+        const char* errors;
     } cases[] = {
-        {ip, {{"DDNSEnabled", "1"}}, "ipAdmUpdateDNS"},
-        {ip, {{"StaticIPGateway", ""}}, "getThisCPNum"}, // only the peer's would be removed
-        {"ManagementPortTrackCfg", {{"ScanEnabled", "0"}}, "ipcSendRcv"},
-        {"velquistprofile", {{"port", "8443"}, {"username", "ada"}}, "configSet"},
-        {"velquistprofile", {{"port", "8443"}, {"username", "ada"}}, "configUpdate"},
+        {ip, {{"DDNSEnabled", "1"}}, "ipAdmUpdateDNS", "0x11 Update DDNS state failed."},
+        // Only the peer's would be removed.
+        {ip, {{"StaticIPGateway", ""}}, "getThisCPNum", "Failed to get the number of this CP"},
+        {"ManagementPortTrackCfg", {{"ScanEnabled", "0"}}, "ipcSendRcv", "0xff1003 Configuration could not be updated"},
+        {"velquistprofile", {{"port", "8443"}, {"username", "ada"}}, "configSet", "Velquist configuration failed."},
+        {"velquistprofile", {{"port", "8443"}, {"username", "ada"}}, "configUpdate", "Velquist configuration failed."},
     };
-    for (const auto& [name, fields, failing] : cases) {
+    for (const auto& [name, fields, failing, errors] : cases) {
         const auto before = read(name);
         tarix::fail(failing, -1);
-        EXPECT_NE(change(name, fields), "") << failing;
+        EXPECT_EQ(change(name, fields), errors) << failing;
         EXPECT_EQ(read(name), before) << failing;
         EXPECT_EQ(change(name, fields), "") << failing;
         EXPECT_NE(read(name), before) << failing;

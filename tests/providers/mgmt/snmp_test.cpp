@@ -300,7 +300,8 @@ TEST_F(SnmpTest, ARefusedRequestLeavesTheLiveTrapTable)
     }
     EXPECT_EQ(change(trap, {{"TrapName", "linkUp"}, {"TrapStatus", "1"}, {"Severity", "N/A"}}), ""); // as shown
     tarix::fail("setMibCapbyMask", -1);
-    EXPECT_NE(change("SNMPMIBcapability", {{"MIBName", "IF-MIB"}, {"MIBStatus", "0"}}), "");
+    EXPECT_EQ(change("SNMPMIBcapability", {{"MIBName", "IF-MIB"}, {"MIBStatus", "0"}}),
+              "error setting SNMP mibcapability");
     EXPECT_EQ(list(trap), before);
 
     EXPECT_EQ(change("SNMPMIBcapability", {{"MIBName", "switch-mib"}, {"MIBStatus", "1"}}), "");

@@ -133,15 +133,16 @@ TEST_F(FcPortChassisTest, WhatAPortLacksIsTakenBackAsItReads)
 {
     EXPECT_EQ(change("1/15", {{"IsNPIVEnabled", "0"}, {"PortName", "link"}}), "");
     EXPECT_EQ(change("1/2", {{"PortCfgCompress", "0"}, {"PortName", "server"}}), "");
-    EXPECT_NE(change("1/15", {{"IsNPIVEnabled", "0"}}), "");
-    EXPECT_NE(change("1/2", {{"PortCfgCompress", "1"}}), "");
+    EXPECT_EQ(change("1/15", {{"IsNPIVEnabled", "0"}}), "IsNPIVEnabled: Not Applicable for ICL ports");
+    EXPECT_EQ(change("1/2", {{"PortCfgCompress", "1"}}), "PortCfgCompress: The port configuration was not changed");
 }
 
 TEST_F(FcPortChangeTest, PersistentDisablingLasts)
 {
     EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabled", "1"}}), "");
     EXPECT_EQ(value("0/5", "IsPersistentlyDisabledV2"), "1");
-    EXPECT_NE(change("0/5", {{"RequestedState", "2"}}), "");
+    EXPECT_EQ(change("0/5", {{"RequestedState", "2"}}),
+              "RequestedState: The port does not exist or is persistently disabled");
     tarix::currentSwitch()->part<tarix::Ficon>().managed = true;
     EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabled", "1"}}), "");
     EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabled", "0"}}),
@@ -269,38 +270,45 @@ TEST_F(FcPortChangeTest, OneValueOfAWholePortIsEdited)
 // A change that fails is reported, and the same request completes it later.
 TEST_F(FcPortChangeTest, AFailureIsReportedAndItsRepeatDoesTheRest)
 {
+    const std::string noPersistentReason = "Unable to set port Pelk persistent disable reason";
     const struct {
         const char* call;
         std::string property;
         const char* wanted;
+        std::string error;
         const char* port = "0/5";
         uint32_t transitions = 0;
     } cases[] = {
-        {"fportPersistentlyDisabled", "IsPersistentlyDisabled", "1", "0/5", 1},
-        {"fportPersistentlyDisabled", "IsPersistentlyDisabled", "0", "0/28", 1},
-        {"fportDisabled", "portPELKDisableReason", "40", "0/5", 1},
-        {"fportDisabled", "portDisableReason", "moved", "0/28"},
-        {"fportGetDisableReasonStr", "portDisableReason", "moved", "0/28"},
-        {"fportDoDisable", "portPELKpersistentDisableReason", "41", "0/5", 1},
-        {"fportCfgDoPersistentDisableReasonSet", "portPELKpersistentDisableReason", "41", "0/5", 1},
-        {"portcfg_commit", "portPELKpersistentDisableReason", "41", "0/5", 1},
-        {"fportDisabled", "isPortFEC10G16G", "0", "0/5", 2},
-        {"fportDoDisable", "isPortFEC10G16G", "0", "0/5", 2},
-        {"fportDoDisable", "isPortNonDFEEnabled", "1", "0/5", 2},
-        {"fportDoDisable", "IsNPIVEnabled", "0", "0/5", 2},
-        {"dport_enable_disable", "DPortCfg", "1"},
-        {"fportGetDistance", "LinkDistance", "2"},
+        {"fportPersistentlyDisabled", "IsPersistentlyDisabled", "1", "Port Persistent Disable option failed.", "0/5",
+         1},
+        {"fportPersistentlyDisabled", "IsPersistentlyDisabled", "0", "portCfgPersistentEnable failed", "0/28", 1},
+        {"fportDisabled", "portPELKDisableReason", "40", "Unable to set port Pelk disable reason", "0/5", 1},
+        {"fportDisabled", "portDisableReason", "moved", "unable to set port disable reason.", "0/28"},
+        {"fportGetDisableReasonStr", "portDisableReason", "moved", "unable to set port disable reason.", "0/28"},
+        {"fportDoDisable", "portPELKpersistentDisableReason", "41", noPersistentReason, "0/5", 1},
+        {"fportCfgDoPersistentDisableReasonSet", "portPELKpersistentDisableReason", "41", noPersistentReason, "0/5", 1},
+        {"portcfg_commit", "portPELKpersistentDisableReason", "41", noPersistentReason, "0/5", 1},
+        {"fportDisabled", "isPortFEC10G16G", "0", "Port Disable Failed", "0/5", 2},
+        {"fportDoDisable", "isPortFEC10G16G", "0", "Port Disable Failed", "0/5", 2},
+        {"fportDoDisable", "isPortNonDFEEnabled", "1", "Port Disable Failed", "0/5", 2},
+        {"fportDoDisable", "IsNPIVEnabled", "0", "Port Disable Failed", "0/5", 2},
+        {"fportGetDistance", "LinkDistance", "2", "The port configuration was not changed"},
     };
-    for (const auto& [call, property, wanted, port, transitions] : cases) {
+    for (const auto& [call, property, wanted, error, port, transitions] : cases) {
         SCOPED_TRACE(property + ", " + call);
         tarix::reset();
         tarix::fail(call, -7);
-        EXPECT_NE(change(port, {{property, wanted}}), "");
+        EXPECT_EQ(change(port, {{property, wanted}}), property + ": " + error);
         EXPECT_EQ(change(port, {{property, wanted}}), "");
         EXPECT_EQ(value(port, property), wanted);
         EXPECT_EQ(record(std::atoi(port + 2)).transitions, transitions);
         EXPECT_TRUE(property != "portPELKpersistentDisableReason" || value(port, "IsPersistentlyDisabled") == "1");
     }
+    tarix::reset();
+    tarix::fail("dport_enable_disable", -7);
+    EXPECT_EQ(change("0/5", {{"DPortCfg", "1"}}), "dport_enable_disable failed (opcode 0)");
+    EXPECT_EQ(change("0/5", {{"DPortCfg", "1"}}), "");
+    EXPECT_EQ(value("0/5", "DPortCfg"), "1");
 }
 
 TEST_F(FcPortChangeTest, OnePropertyDoesNotStopTheOthers)

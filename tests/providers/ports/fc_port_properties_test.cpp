@@ -389,7 +389,8 @@ TEST_F(PortPropertiesTest, EachRefusalHasItsReasonAndLeavesTheRestAlone)
         EXPECT_EQ(value("0/5", "CleanAddress"), "1") << property;
     }
     tarix::fail("portCfgSetNPIVPort", -16);
-    EXPECT_NE(change("0/5", {{"IsNPIVEnabled", "0"}, {"creditrecovery", "0"}}), "");
+    EXPECT_EQ(change("0/5", {{"IsNPIVEnabled", "0"}, {"creditrecovery", "0"}}),
+              "IsNPIVEnabled: This port does not support the setting");
     EXPECT_EQ(value("0/5", "creditrecovery"), "0");
 
     EXPECT_EQ(change("0/16", {{"PortPeerBeacon", "1"}}), "");

@@ -240,7 +240,7 @@ TEST_F(ConfigurationTest, TheRepeatOfAChangeIsCommitted)
         SCOPED_TRACE(name);
         about = name;
         tarix::fail("configUpdate", -1);
-        EXPECT_NE(change(values), "");
+        EXPECT_EQ(change(values), "configcommit failed");
         EXPECT_FALSE(isCommitted());
         EXPECT_EQ(change(values), "");
         EXPECT_TRUE(isCommitted());

@@ -124,7 +124,8 @@ TEST_F(LoginTest, ServersMoveByPositionOrByOrder)
     EXPECT_EQ(change("RadiusConfig", {{"serverOrder", "radius.example;;192.0.2.41"}}), "");
     EXPECT_EQ(change("RadiusConfig", {{"serverOrder", "2001:db8::1;unknown"}}), "serverOrder: radius name invalid");
     tarix::fail("secRadiusChange", -3);
-    EXPECT_NE(change("AAARadiusServer", {{"Server", "2001:db8::1"}, {"Position", "1"}}), "");
+    EXPECT_EQ(change("AAARadiusServer", {{"Server", "2001:db8::1"}, {"Position", "1"}}),
+              "The server's name or address is not valid");
     EXPECT_EQ(columns(list("RadiusServer"), "server"), (Texts{"radius.example", "192.0.2.41", "2001:db8::1"}));
 }
 
@@ -237,7 +238,8 @@ TEST_F(LoginTest, TheModeDecidesWhetherLocalAccountsLogIn)
     EXPECT_EQ(read("ServerOrder"), list("ServerOrder")[0]);
     EXPECT_EQ(read("ServerOrder", {{"NoLogOut", "0"}})["error"], "object: Invalid resource attribute in the request");
     EXPECT_FALSE(logsIn());
-    EXPECT_NE(remove("LdapServer", {{"Server", "ldap.example"}}), "");
+    EXPECT_EQ(remove("LdapServer", {{"Server", "ldap.example"}}),
+              "The last server cannot be removed while logins depend on it");
     ASSERT_EQ(change("ServerOrder", {{"AuthMode", "ldap;localbackup"}}), "");
     EXPECT_TRUE(logsIn());
 }

@@ -224,7 +224,8 @@ TEST_F(PasswordsTest, AnAccountHasItsOwnAges)
     ASSERT_EQ(create("UserPasswdCfg", {user, {"maxPasswordAge", "90"}}), "");
     for (const char* call : {"configGet", "secPwdCfgParamGetAll"}) {
         tarix::fail(call, -1);
-        EXPECT_NE(create("UserPasswdCfg", {user, {"minPasswordAge", "1"}}), "") << call;
+        EXPECT_EQ(create("UserPasswdCfg", {user, {"minPasswordAge", "1"}}), "The password policy cannot be used")
+            << call;
     }
     EXPECT_EQ(create("UserPasswdCfg", {user, {"maxPasswordAge", "9"}}), "User specific password config already exists");
     EXPECT_EQ(change("UserPasswdCfg", {user, {"warnOnExpire", "7"}}), "");

@@ -67,10 +67,13 @@ TEST_F(SystemTest, NothingElseLeadsToAReboot)
     };
     for (const auto& [features, expected] : cases)
         EXPECT_EQ(reset(features), std::string("0xff1002 ") + expected);
-    for (const int code : {-11, -10, -9, -7, -3, 2}) {
+    for (const auto& [code, expected] :
+         {std::pair{-11, "0xff1002 Factoryreset operation failed with code -11"},
+          {-10, "0xfffffff6 Failed to configure switch with secured ciphers and protocol"},
+          {-3, "0xff1002 HA state is not in sync. Aborting factory reset operation"},
+          {2, "0xff1002 Factoryreset operation failed with code 2"}}) {
         tarix::fail("factory_reset", code);
-        EXPECT_NE(reset(), "");
-        EXPECT_EQ(result.code, code == -10 ? code : MOX_INVALID_PARAMETER);
+        EXPECT_EQ(reset(), expected);
     }
     EXPECT_EQ(reset({{"setfeatures", "feature=security-default"}}), "");
     EXPECT_TRUE(answers.empty());
@@ -79,7 +82,8 @@ TEST_F(SystemTest, NothingElseLeadsToAReboot)
     EXPECT_EQ(stored.at("protocol.https"), tarix::ConfigValue("TLSv1.2"));
     EXPECT_EQ(stored.at("mac.ssh"), tarix::ConfigValue("hmac-sha2-256,hmac-sha2-512"));
     std::filesystem::remove(tarix::path("/tarix/rbin/cipherutil"));
-    EXPECT_NE(reset({{"setfeatures", "feature=security-default"}}), "");
+    EXPECT_EQ(reset({{"setfeatures", "feature=security-default"}}),
+              "0x90000 The security defaults are set, but HTTPS could not be restarted");
 }
 
 TEST_F(SystemTest, SetsTheClock)

@@ -60,7 +60,7 @@ TEST_F(TemplatesTest, TheBuiltInOnesApplyAndStay)
 {
     EXPECT_EQ(act("verify", "default_generic"), "");
     for (const char* name : {"default_strong", "default_cc", "default_fips", "default_generic"}) {
-        EXPECT_NE(act("verify", name), "") << name;
+        EXPECT_HOLDS(act("verify", name), "are not compliant with input template") << name;
         EXPECT_EQ(act("apply", name), "") << name;
         EXPECT_EQ(act("verify", name), "") << name;
         EXPECT_EQ(remove(actions, {{"TemplateName", name}}),

@@ -140,9 +140,10 @@ TEST_F(IpFilterTest, BadRequestsChangeNothing)
 
     tarix::fail("ad_get_switch_access_ng", 0);
     EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "object: input parameters failed ad check.");
-    for (const char* call : {"ipfTransGet", "ipfTransBegin"}) {
+    for (const auto& [call, error] : {std::pair{"ipfTransGet", "object: Unable to get transaction ID"},
+                                      {"ipfTransBegin", "object: Unable to start transaction."}}) {
         tarix::fail(call, -90);
-        EXPECT_NE(create("IPFilterPolicyCfg", {{"Name", "new"}, {"Type", "IPv6"}}), "") << call;
+        EXPECT_EQ(create("IPFilterPolicyCfg", {{"Name", "new"}, {"Type", "IPv6"}}), error);
     }
     tarix::fail("ipfPolicySave", -90);
     EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "object: ipfPolicySave call failed");
@@ -172,9 +173,10 @@ TEST_F(IpFilterTest, ATransactionTakesBackOnlyItsOwnChanges)
     const auto names = [&] { return columns(list("IPFilterPolicy"), "Name"); };
     Texts expected{"default_ipv4", "default_ipv6", "pending"};
     EXPECT_EQ(create("IPFilterPolicy", {{"Name", "pending"}, {"Type", "IPv4"}}), "");
-    EXPECT_NE(create("IPFilterPolicyCfg", {{"Name", "pending"}, {"Type", "IPv4"}}), "");
+    EXPECT_EQ(create("IPFilterPolicyCfg", {{"Name", "pending"}, {"Type", "IPv4"}}),
+              "The IP filter policy already exists");
     tarix::fail("ipfPolicySave", -90);
-    EXPECT_NE(create("IPFilterPolicyCfg", {{"Name", "failed"}, {"Type", "IPv4"}}), "");
+    EXPECT_EQ(create("IPFilterPolicyCfg", {{"Name", "failed"}, {"Type", "IPv4"}}), "object: ipfPolicySave call failed");
     EXPECT_EQ(names(), expected);
     cloneDefault();
     expected.push_back("site");
