@@ -42,6 +42,17 @@ TEST_F(FiconTest, SettingsChangeInTheirOrderAndReadBackUpToTheFirstFailure)
     EXPECT_HOLDS(events[0], "POSC");
 }
 
+TEST_F(FiconTest, EachSettingChangesAloneAndReadsBack)
+{
+    for (const std::string name :
+         {"posc", "uam", "asm", "dcam", "ualertModeFru", "ualertModeHsc", "ualertModeInvAtt"}) {
+        auto expected = read("FICONCUP");
+        expected[name] = expected[name] == "1" ? "0" : "1";
+        EXPECT_EQ(change("FICONCUP", {{name, expected[name]}}), "") << name;
+        EXPECT_EQ(read("FICONCUP"), expected);
+    }
+}
+
 TEST_F(FiconTest, WithoutFmsModeLittleIsShownAndNothingChanged)
 {
     ficon().managed = false;

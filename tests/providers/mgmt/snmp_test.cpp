@@ -58,6 +58,23 @@ TEST_F(SnmpTest, AChangeTouchesOnlyItsOwnBytes)
     EXPECT_EQ(agent().record.get(agtcfg::auditInterval), 1440);
 }
 
+TEST_F(SnmpTest, EachSettingReadsBack)
+{
+    const Value settings[] = {{"SysObjectId", "1.3.6.1.4.1.99"},
+                              {"SysLocation", "Hall 2"},
+                              {"IsTrapsEnabled", "0"},
+                              {"IsV1Enabled", "0"},
+                              {"SnmpV1Enabled", "1"},
+                              {"SetSecLevel", "3"},
+                              {"AuditInterval", "1440"}};
+    for (const auto& setting : settings) {
+        const auto shown = [&] { return read("SNMP", {{setting.first, ""}}); };
+        EXPECT_NE(shown()[setting.first], setting.second) << setting.first;
+        EXPECT_EQ(change("SNMP", {setting}), "") << setting.first;
+        EXPECT_VALUES(shown(), setting);
+    }
+}
+
 TEST_F(SnmpTest, RefusedSettingsChangeNothing)
 {
     agent().record.set(agtcfg::target(0).informs, 1);

@@ -39,8 +39,17 @@ TEST_F(PasswordsTest, ASetChangesOnlyWhatItNames)
     auto expected = read("PasswdCfg");
     EXPECT_FALSE(expected.contains("adminLockOutConsoleAccessEnabled") || expected.contains("expireActivated"));
     const auto defaults = expected;
-    const Values changes{
-        {"minLength", "12"}, {"minDiff", "3"}, {"adminLockOutEnabled", "1"}, {"adminLockOutConsoleAccessEnabled", "1"}};
+    const Values changes{{"minLength", "12"},
+                         {"minLowerCaseCharacter", "1"},
+                         {"minUpperCaseCharacter", "2"},
+                         {"minSpecialCharacter", "3"},
+                         {"reverseUserNameAllowed", "1"},
+                         {"minDiff", "3"},
+                         {"maxPasswordAge", "90"},
+                         {"warnOnExpire", "5"},
+                         {"lockOutDuration", "20"},
+                         {"adminLockOutEnabled", "1"},
+                         {"adminLockOutConsoleAccessEnabled", "1"}};
     ASSERT_EQ(change("PasswdCfg", changes), "");
     for (const auto& [name, value] : changes)
         expected[name] = value;
