@@ -212,8 +212,11 @@ TEST_F(LogicalSwitchTest, ChangesRoles)
     EXPECT_TRUE(findSwitch(0)->enabled);
     EXPECT_EQ(change(name, {fabric(40), {"IsBaseSwitch", "0"}, {"FiconMode", "1"}}), "");
     EXPECT_TRUE(findSwitch(3)->ficon);
+    EXPECT_EQ(change(name, {fabric(40), {"FiconModev2", "0"}}), "Invalid value for FICON mode"); // it stays
     EXPECT_EQ(change(name, {fabric(10), {"IsBaseSwitch", "0"}}), "");
     EXPECT_LT(ls_mgr_get_bs(), 0);
+    EXPECT_EQ(change(name, {fabric(10), {"FiconModev2", "1"}}), "");
+    EXPECT_VALUES(shown(10), {"FiconMode", "1"});
 
     EXPECT_EQ(create(name, {fabric(7), {"LislStatus", "0"}}), "");
     EXPECT_VALUES(shown(7), {"LislStatus", "0"});

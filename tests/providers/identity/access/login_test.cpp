@@ -211,6 +211,9 @@ TEST_F(LoginTest, EachClassAddsChangesAndRemovesAServer)
         {"RadiusServer", described, {"port", "1645"}},
         {"TacacsServer", described, {"authentication", "CHAP"}},
         {"TacacsPServer", {{"Server", "s.example"}, {"Secret", "shared"}}, {"EncryptionType", "aes256"}},
+        {"TacacsPServer", {{"Server", "s.example"}, {"Secret", "shared"}}, {"ServerPort", "4949"}},
+        {"TacacsPServer", {{"Server", "s.example"}, {"Secret", "shared"}}, {"Interval", "7"}},
+        {"AAARadiusServer", {{"Server", "s.example"}, {"Secret", "shared"}}, {"Interval", "7"}},
         {"LdapServer", {{"Server", "s.example"}, {"ServerPort", "636"}}, {"Domain", "storage.example"}},
     };
     for (const auto& [name, server, changed] : rows) {
