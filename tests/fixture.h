@@ -87,8 +87,8 @@ template <typename Condition>
 
 // Roles by their number in the simulated switch.
 namespace role {
-constexpr int32_t none = MOX_NO_ROLE, root = 0, admin = MOX_ADMIN_ROLE, user = 3, operatorRole = 5, zoneAdmin = 6,
-                  unknown = 99;
+constexpr int32_t none = MOX_NO_ROLE, root = 0, admin = MOX_ADMIN_ROLE, user = 3, switchAdmin = 4, operatorRole = 5,
+                  zoneAdmin = 6, unknown = 99;
 }
 
 // The rights of a request's sender who has this role in the fabric, and this one or the same on the chassis.

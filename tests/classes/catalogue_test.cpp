@@ -53,15 +53,17 @@ TEST_F(Catalogue, RightsNameClassesAsTheTableDoes)
 
 TEST_F(Catalogue, LesserRolesKeepToTheirWork)
 {
-    constexpr int switchAdmin = 4;
     const struct {
         int role;
         const char* name;
         bool mayChange;
     } cases[] = {
-        {role::zoneAdmin, "Zorvant_Txn", true},        {role::user, "Zorvant_Txn", false},
-        {switchAdmin, "Zorvant_ConfigDownload", true}, {role::operatorRole, "Zorvant_ConfigDownload", false},
-        {switchAdmin, "Zorvant_FactoryReset", false},  {role::operatorRole, "Zorvant_ConfigureFabric", false},
+        {role::zoneAdmin, "Zorvant_Txn", true},
+        {role::user, "Zorvant_Txn", false},
+        {role::switchAdmin, "Zorvant_ConfigDownload", true},
+        {role::operatorRole, "Zorvant_ConfigDownload", false},
+        {role::switchAdmin, "Zorvant_FactoryReset", false},
+        {role::operatorRole, "Zorvant_ConfigureFabric", false},
     };
     for (const auto& [role, name, mayChange] : cases)
         EXPECT_EQ(verifyRbac(MOX_getClassByName(name)->classId, MOX_OP_SET, role, role, 128, nullptr) == 0, mayChange)

@@ -65,7 +65,7 @@ class SendersTest : public ChassisTest {
 protected:
     static constexpr int production = 1; // the logical switch of the front end
     static constexpr int productionFabric = 10, defaultFabric = 128, chassis = 255;
-    static constexpr int32_t admin = role::admin, observer = role::user, switchAdmin = 4;
+    static constexpr int32_t admin = role::admin, observer = role::user, switchAdmin = role::switchAdmin;
 
     SendersTest()
     {
