@@ -178,6 +178,8 @@ TEST_F(SnmpTest, AnEditedSettingOfAWholeObjectReadsBackInBothForms)
         const char* shown;
     } cases[] = {
         {"SNMP", nullptr, "IsInformsEnabled", "1", "InformsEnabled", "1"},
+        {"SNMPV3Trap", "0", "InformEnabled", "1", "Index", "0"},
+        {"SNMPV3Trap", "0", "InformEnabled", "0", "Index", "0"},
         {"SNMP", nullptr, "InformsEnabled", "0", "IsInformsEnabled", "0"},
         {"SNMP", nullptr, "SnmpV1Enabled", "0", "IsV1Enabled", "0"},
         {"SNMPV3Account", "0", "IsReadOnly", "1", "userGroup", "read-only"},
@@ -194,6 +196,8 @@ TEST_F(SnmpTest, AnEditedSettingOfAWholeObjectReadsBackInBothForms)
         EXPECT_VALUES(read(name, keys), {changed, value}, {alsoShownBy, shown});
     }
     EXPECT_EQ(agent().record.get(agtcfg::trapFilter), "0,3;3,1;");
+    EXPECT_EQ(change("SNMPV1Trap", {{"Index", "3"}, {"trapFilter", "0"}}), "");
+    EXPECT_VALUES(read("SNMPV1Trap", {{"Index", "3"}}), {"trapFilter", "0"});
 
     expectRefused("SNMPV1Trap", {{{{"Index", "3"}, {"SeverityLevel", "6"}}, "Invalid severity level"}});
     expectRefused("SNMPV3Trap", {{{{"Index", "0"}, {"SeverityLevel", "6"}}, "Invalid severity level"}});

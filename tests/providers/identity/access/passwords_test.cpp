@@ -40,6 +40,7 @@ TEST_F(PasswordsTest, ASetChangesOnlyWhatItNames)
     EXPECT_FALSE(expected.contains("adminLockOutConsoleAccessEnabled") || expected.contains("expireActivated"));
     const auto defaults = expected;
     const Values changes{{"minLength", "12"},
+                         {"charSet", "4"},
                          {"minLowerCaseCharacter", "1"},
                          {"minUpperCaseCharacter", "2"},
                          {"minSpecialCharacter", "3"},
