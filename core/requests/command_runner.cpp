@@ -58,7 +58,7 @@ std::string findCommand(const std::string& name)
 {
     for (const auto folder : commandFolders) {
         const std::string file = std::string(folder) + "/" + name;
-        if (access(path(file).c_str(), X_OK) == 0)
+        if (eaccess(path(file).c_str(), X_OK) == 0)
             return file;
     }
     return {};

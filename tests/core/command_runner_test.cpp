@@ -1,5 +1,10 @@
+#include <sys/stat.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
+#include <thread>
+
+#include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/system/files.h"
 #include "tarix/geps.h"
@@ -69,6 +74,17 @@ TEST_F(CommandRunnerTest, PassesTheCallersNameAndRolesOn)
     const auto text = run("env");
     EXPECT_EQ(text.find("/tarix/link_bin:/tarix/link_abin:/tarix/link_sbin 128 0 "), 0u) << text;
     EXPECT_HOLDS(text, " admin ada\n");
+}
+
+TEST_F(CommandRunnerTest, RunsWhatTheEffectiveUserMayRun)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "needs root rights";
+    ASSERT_EQ(chmod(tarix::path("/tarix/link_abin/show").c_str(), 0700), 0);
+    std::thread([this] {
+        ASSERT_EQ(zrvt_setresuid({65534, 0, 0}), 0); // as in a set-user-ID program
+        EXPECT_EQ(run("show a"), "[a]\n");
+    }).join();
 }
 
 TEST_F(CommandRunnerTest, TellsTheDaemonWhatToEnd)

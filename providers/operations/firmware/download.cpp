@@ -74,7 +74,7 @@ public:
     // tool.
     int launch() const
     {
-        if (access(words[launcherWords].c_str(), X_OK) != 0)
+        if (eaccess(words[launcherWords].c_str(), X_OK) != 0)
             return -1;
         const auto mark = markOfStatus();
         const auto launched = runChild(words);

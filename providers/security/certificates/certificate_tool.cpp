@@ -238,7 +238,7 @@ ToolCommand& ToolCommand::add(const char* option, std::string_view value)
 ToolRun ToolCommand::runWith(const ChildOptions& options) const
 {
     // The exit code 127 would not tell a missing tool from a failure, since the tool uses it, too.
-    if (access(path(certificateTool).c_str(), X_OK) != 0)
+    if (eaccess(path(certificateTool).c_str(), X_OK) != 0)
         return {-1, {}};
     auto result = runChild(words, options);
     return {result.status, std::move(result.output)};
