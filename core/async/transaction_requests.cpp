@@ -1,6 +1,4 @@
 // Handles request documents that belong to a transaction.
-#include <strings.h>
-
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -16,6 +14,7 @@
 #include "core/requests/handlers.h"
 #include "core/requests/roles.h"
 #include "platform/switch/switch_records.h"
+#include "platform/text/beginnings.h"
 
 using namespace mox;
 
@@ -23,8 +22,7 @@ namespace {
 
 bool isAboutStatus(const MOX_RequestAttributes& attributes)
 {
-    constexpr std::string_view statusClass = "Zorvant_TxnResponse";
-    return attributes.className && strncasecmp(attributes.className, statusClass.data(), statusClass.size()) == 0;
+    return attributes.className && beginsWith(attributes.className, "Zorvant_TxnResponse");
 }
 
 class TransactionDocument {

@@ -1,7 +1,6 @@
 #include "core/requests/daemon_forward.h"
 
-#include <strings.h>
-
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <string_view>
@@ -12,6 +11,7 @@
 #include "platform/result.h"
 #include "platform/services.h"
 #include "platform/system/shared_segment.h"
+#include "platform/text/beginnings.h"
 
 using namespace mox;
 
@@ -22,11 +22,8 @@ static constexpr std::string_view daemonClasses[] = {
 
 int32_t isMOXDContextRequired(const char* className)
 {
-    for (const auto prefix : daemonClasses) {
-        if (className && strncasecmp(className, prefix.data(), prefix.size()) == 0)
-            return 1;
-    }
-    return 0;
+    const auto isNamed = [className](std::string_view prefix) { return beginsWith(className, prefix); };
+    return className && std::ranges::any_of(daemonClasses, isNamed);
 }
 
 static MOX_Result takeReply(const DocumentReply& answer, char** reply, int32_t* replyLength)
