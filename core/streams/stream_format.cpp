@@ -219,8 +219,7 @@ public:
         const auto name = RestName(row).string();
         std::string text = "    <" + name + ">\n";
         for (const auto& leaf : leavesOf(row)) {
-            const auto& type = propertyType(leaf.id->type);
-            if (type.kind == ValueKind::Real && !type.isArray && scalarFrom(type, &leaf.value).isNoNumber())
+            if (propertyType(leaf.id->type).kind == ValueKind::Real && !std::isfinite(leaf.value.real32))
                 continue;
             const auto leafName = RestName(*leaf.id).string();
             text += "        <" + leafName + ">" + valueText(leaf, leafName) + "</" + leafName + ">\n";
@@ -264,8 +263,6 @@ private:
         } else if (type.isArray) {
             std::string buffer;
             forEachElement(leaf, [&](const Scalar& item) {
-                if (item.isNoNumber())
-                    return;
                 const std::string itemText(xmlText(item, restDecimals, buffer));
                 text += element(itemName(*leaf.id), xml(itemText.c_str()));
             });
