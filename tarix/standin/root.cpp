@@ -128,8 +128,10 @@ std::vector<std::string> variablesOfCommands()
 void adoptRoot()
 {
     // Only a folder that the stand-in has made may be written to, and not, for example, the real root.
-    if (const char* root = getenv(rootVariable))
-        known().root = root;
+    if (const char* root = getenv(rootVariable); root && *root) {
+        known().root = fs::absolute(root); // commands start in another folder
+        setenv(rootVariable, known().root.c_str(), 1);
+    }
     const bool inherited = !known().root.empty() && fs::exists(path(ipcFolder));
     if (!inherited) {
         ownRoot();
