@@ -225,8 +225,8 @@ TEST_F(KnownHostsTest, ChangesWaitForTheirTurn)
     for (int i = 0; i < 4; ++i) {
         changes.push_back(
             std::async(std::launch::async, [this, own = session, instance = make(knownHost, values)]() mutable {
-                MOX_CreateInstance(&own, wwn, instance.get());
-                return errorsOf(*instance);
+                const auto result = MOX_CreateInstance(&own, wwn, instance.get());
+                return result.text + errorsOf(*instance);
             }));
     }
     for (auto& change : changes)

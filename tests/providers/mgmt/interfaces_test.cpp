@@ -15,10 +15,9 @@ constexpr char ip[] = "ManagementIPInterface";
 constexpr char ethernet[] = "MgmtEthernetInterface";
 constexpr char connections[] = "MgmtPortTrackData";
 
-Values on(const char* cp, const char* name, Values more = {})
+Values on(const char* cp, const char* name, const Values& more = {})
 {
-    more.insert(more.begin(), {{"CPName", cp}, {"InterfaceName", name}});
-    return more;
+    return Values{{"CPName", cp}, {"InterfaceName", name}} + more;
 }
 
 TEST_F(InterfacesTest, AnAddressChangedOnceShowsInEveryClass)

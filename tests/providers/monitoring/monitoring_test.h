@@ -1,11 +1,6 @@
 // Requests to the monitoring classes, as REST clients make them.
 #pragma once
 
-#include <mox/classes/monitoring_dashboards.h>
-#include <mox/classes/monitoring_flows.h>
-#include <mox/classes/monitoring_policies.h>
-#include <mox/classes/monitoring_settings.h>
-
 #include "tarix/standin/model.h"
 #include "tarix/standin/monitoring/observations.h"
 #include "tarix/standin/monitoring/store.h"

@@ -189,7 +189,7 @@ TEST_F(Policies, RuleListsAreTakenWholeAndTheFirstFailureIsReported)
     EXPECT_EQ(change(policy, {site, {"RuleList", "unknown"}, {"isActive", "1"}}), "13");
     EXPECT_EQ(change(policy, {site, {"RuleList", before}, {"isActive", "1"}}), "");
     EXPECT_EQ(change(policy, {site, {"Action", "clone"}, {"ActionParam", std::string(33, 'p')}}), "10012");
-    json(policy, "DeleteInstance", "'name': 'site_policy', 'rule-list': {'rule': []}");
+    EXPECT_EQ(json(policy, "DeleteInstance", "'name': 'site_policy', 'rule-list': {'rule': []}"), "Invalid input data");
     EXPECT_EQ(joinList(rules, "|"), before);
 
     EXPECT_EQ(create(policy, {site, {"RuleList", "defCHASSISCPU_80"}}), "");

@@ -1,4 +1,3 @@
-#include <mox/classes/monitoring_settings.h>
 #include <mox/monitoring.h>
 
 #include "tarix/switch.h"
@@ -141,7 +140,6 @@ TEST_F(ChassisSettings, TheRelayHostIsThatOfTheFirstLogicalSwitch)
     EXPECT_VALUES(read(config), {"RelayIP", "192.0.2.7"});
     EXPECT_EQ(getMySwitch(), 1);
     EXPECT_EQ(state<tarix::MonitoringSettings>().relayHost, "192.0.2.7");
-    setMySwitch(0);
 }
 
 TEST_F(Settings, AnFpiProfileIsMadeChangedClonedAndDeleted)

@@ -12,7 +12,6 @@ protected:
     {
         session.flags = MOX_SESSION_REST;
     }
-    ~AccessTest() override { tarix::environment() = {}; }
 };
 
 class ChassisAccessTest : public AccessTest {

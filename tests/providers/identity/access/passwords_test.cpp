@@ -181,9 +181,8 @@ TEST_F(ChassisAccessTest, WithoutATableOfRolesTheRequestSaysTheOneOnTheChassis)
     gset_name("ten");
     gset_role("admin");
     const auto setPassword = [&](MOX_AuthInfo* caller, const std::string& chosen) {
-        const auto document = R"({"request": {"restFormat": 2, "restOperation": 16, "opcode": "SetInstance",
-            "classname": "password", "class": {"password": {"user-name": "admin", "new-password": ")" +
-                              chosen + "\"}}}}";
+        const auto document = requestFor(*MOX_getClassByName("Zorvant_passwd"), Form::Json, "SetInstance",
+                                         R"("user-name": "admin", "new-password": ")" + chosen + '"');
         return std::string(answerTo(session, wwn, document, caller).result.text);
     };
     for (const int chassisRole : {role::none, role::user}) {

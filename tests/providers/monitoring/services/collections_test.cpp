@@ -15,16 +15,11 @@ class Collections : public MonitoringTest {
 protected:
     Collections() { session.flags = 0; }
 
-    static Values threshold(const std::string& name, Values more = {})
+    static Values threshold(const std::string& name, const Values& more = {})
     {
-        more.insert(more.begin(), {{"ThresholdName", name},
-                                   {"Collection", "uplinks"},
-                                   {"Monitor", "CRC"},
-                                   {"TimeBase", "MIN"},
-                                   {"opsName", "g"},
-                                   {"opsValue", "5"},
-                                   {"Action", "RASLOG|SNMP"}});
-        return more;
+        return Values{{"ThresholdName", name}, {"Collection", "uplinks"}, {"Monitor", "CRC"},       {"TimeBase", "MIN"},
+                      {"opsName", "g"},        {"opsValue", "5"},         {"Action", "RASLOG|SNMP"}} +
+               more;
     }
 
     Object readThreshold(const std::string& name)

@@ -17,10 +17,9 @@ constexpr char monitorIsOff[] = "Tidewatch Monitoring required to be activated t
 
 class Optimizer : public MonitoringTest {
 protected:
-    std::string act(const char* action, const char* name, Values more = {})
+    std::string act(const char* action, const char* name, const Values& more = {})
     {
-        more.insert(more.end(), {{"Action", action}, {"name", name}});
-        return call("trafficoptimizerparameters", {more});
+        return call("trafficoptimizerparameters", {more + Values{{"Action", action}, {"name", name}}});
     }
     static Values members(const char* protocol, const Texts& speeds)
     {

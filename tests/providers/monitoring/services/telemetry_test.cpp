@@ -24,11 +24,7 @@ protected:
                 {"streamServerPort", port},
                 {"protocol", protocol}};
     }
-    static Values profile(Values more = {})
-    {
-        more.insert(more.begin(), {{"appId", "app"}, {"profileName", "flows"}});
-        return more;
-    }
+    static Values profile(const Values& more = {}) { return Values{{"appId", "app"}, {"profileName", "flows"}} + more; }
 
     // The operations that the service has received since the last call.
     std::string sent()
@@ -157,9 +153,7 @@ TEST_F(Telemetry, AChangeKeepsTheProtocolThatItDoesNotName)
                           {"schemaServerPort", "8082"}};
     EXPECT_EQ(change(schemas, registry), "");
     EXPECT_VALUES(list(schemas).at(0), {"schemaServerPort", "8082"}, {"securemode", "1"});
-    auto open = registry;
-    open.push_back({"securemode", "0"});
-    EXPECT_EQ(change(schemas, open), "");
+    EXPECT_EQ(change(schemas, registry + Values{{"securemode", "0"}}), "");
     EXPECT_VALUES(list(schemas).at(0), {"securemode", "0"});
 }
 

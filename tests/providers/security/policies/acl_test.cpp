@@ -271,6 +271,8 @@ TEST_F(ChassisAclTest, ThePrimaryServerMovesAnother)
     EXPECT_EQ(operate({action("fcs-move", "FCS_POLICY", {edge2}, {{"FCSPosition", "1"}})}), "");
     const auto rows = list("securityDefinedFCS");
     EXPECT_EQ(rows.at(0).at("switchWWN"), edge2);
+    EXPECT_EQ(rows.at(1).at("FCSPosition"), "2");
+    EXPECT_EQ(rows.at(1).at("isFCSPrimary"), "1") << "until the change is activated";
     EXPECT_EQ(operate({action("fcs-move", "FCS_POLICY", {own}, {{"FCSPosition", "1"}}),
                        action("fcs-move", "FCS_POLICY", {edge2})}),
               "object: Error: Missing input 'fcs-position'");
@@ -280,8 +282,6 @@ TEST_F(ChassisAclTest, ThePrimaryServerMovesAnother)
               "");
     EXPECT_EQ(columns(list("securityDefinedFCS"), "switchWWN"), (Texts{edge2, own})) << "every object counts";
     EXPECT_EQ(operate({action("add", "FCS_POLICY", {stranger}, {{"FCSPosition", "1"}})}), "");
-    EXPECT_EQ(rows.at(1).at("FCSPosition"), "2");
-    EXPECT_EQ(rows.at(1).at("isFCSPrimary"), "1") << "until the change is activated";
     tarix::fail("secIsSwitchPrimary", -1);
     EXPECT_FALSE(list("securityDefinedFCS").at(0).contains("isFCSPrimary"));
 }
