@@ -24,6 +24,18 @@ inline int64_t requiredKeyInteger(const ObjectRequest& request, const MOX_Proper
     return *number;
 }
 
+// Returns an input of a method, or refuses the request with an error of the object if it is missing or empty.
+inline std::string_view requiredInput(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
+{
+    const auto* given = find(request.instance, descriptor);
+    if (!given)
+        refuseObject(request, MOX_FAILED, format("Error: The '%s' input value is missing", descriptor.restName));
+    if (textOf(*given).empty())
+        refuseObject(request, MOX_FAILED,
+                     format("Error: An empty '%s' input value was specified.", descriptor.restName));
+    return textOf(*given);
+}
+
 // Refuses the request with an error of the property, or of the operation if the request does not have the property.
 [[noreturn]] inline void refuseProperty(const ObjectRequest& request, const MOX_PropertyDesc& descriptor,
                                         const mox_obj_err_t& error)

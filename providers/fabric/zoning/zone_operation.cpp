@@ -1,5 +1,6 @@
 // The method ZoneOperation: expunges or renames configurations, zones and aliases.
 #include "core/kit/method_objects.h"
+#include "core/kit/required.h"
 #include "platform/text/values.h"
 #include "providers/fabric/zoning/classes.h"
 #include "tarix/zoning.h"
@@ -17,16 +18,11 @@ constexpr MethodObjects inputs{.className = "Zorvant_ZoneOperation",
 
 std::string input(const ObjectRequest& request, const MOX_PropertyDesc& leaf, size_t longest = SIZE_MAX)
 {
-    const ObjectRequest object(request.session, request.instance, MOX_OP_NONE);
-    const auto text = findText(object.instance, leaf);
-    if (!text)
-        object.refuse(MOX_FAILED, format("Error: The '%s' input value is missing", leaf.restName));
-    if (text->empty())
-        object.refuse(MOX_FAILED, format("Error: An empty '%s' input value was specified.", leaf.restName));
-    if (text->size() > longest)
-        object.refuse(MOX_FAILED,
-                      format("Error: The '%s' input string is greater than %zu characters.", leaf.restName, longest));
-    return std::string(*text);
+    const auto text = requiredInput(request, leaf);
+    if (text.size() > longest)
+        refuseObject(request, MOX_FAILED,
+                     format("Error: The '%s' input string is greater than %zu characters.", leaf.restName, longest));
+    return std::string(text);
 }
 
 void operate(const ObjectRequest& request)

@@ -55,11 +55,8 @@ void setSecrets(const ObjectRequest& request, const std::string& member)
     if (!peer.isWhole() || !local.isWhole()) // the security library would store only its beginning
         request.refuse(MOX_INVALID_PARAMETER, invalidParameters);
 
-    const int present = authApiIsSecPresent(member.c_str());
-    if (present == 1)
-        request.refuse(securityError(present, "Secret key Already exists"));
-    if (present < 0)
-        request.refuse(authSecretError(present, "authApiIsSecPresent failed"));
+    if (hasSecrets(request, member))
+        request.refuse(securityError(1, "Secret key Already exists"));
     if (const int code = authApiSecretSet(member.c_str(), peer.text(), local.text()))
         request.refuse(authSecretError(code, "authApiSecretSet call failed"));
 }
@@ -81,15 +78,11 @@ void removeSecrets(const ObjectRequest& request, const std::string& member)
 
 void changeSecrets(const ObjectRequest& request)
 {
-    const auto action = findText(request.instance, ZORVANT_SECURITYAUTHSECRETOPERATION_ACTION_ID);
-    if (!action)
-        refuseObject(request, MOX_FAILED, "Error: The 'action' input value is missing");
-    if (action->empty())
-        refuseObject(request, MOX_FAILED, "Error: An empty 'action' input value was specified.");
+    const auto action = requiredInput(request, ZORVANT_SECURITYAUTHSECRETOPERATION_ACTION_ID);
     if (action != "set" && action != "remove")
         request.refuse(
             MOX_INVALID_PARAMETER,
-            format("The authentication-secret-parameters action '%s' is not supported.", std::string(*action).c_str()));
+            format("The authentication-secret-parameters action '%s' is not supported.", std::string(action).c_str()));
     const std::string member(
         request.requiredText(ZORVANT_SECURITYAUTHSECRETOPERATION_MEMBER_ID, "Missing key property: Member"));
     if (action == "set")

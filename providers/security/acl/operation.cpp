@@ -1,4 +1,5 @@
 // The method SecurityOperation. All its objects name the same action and policy; each adds members, or moves one.
+#include "core/kit/required.h"
 #include "platform/text/comma_lists.h"
 #include "providers/security/acl/classes.h"
 #include "providers/security/acl/store.h"
@@ -117,12 +118,7 @@ private:
 
     void readAction(const ObjectRequest& request)
     {
-        const auto* given = find(request.instance, ZORVANT_SECURITYOPERATION_ACTION_ID);
-        if (!given)
-            refuseObject(request, MOX_FAILED, "Error: The 'action' input value is missing");
-        if (textOf(*given).empty())
-            refuseObject(request, MOX_FAILED, "Error: An empty 'action' input value was specified.");
-        const auto named = valueOfWord(actions, textOf(*given));
+        const auto named = valueOfWord(actions, requiredInput(request, ZORVANT_SECURITYOPERATION_ACTION_ID));
         if (!named)
             refuseObject(request, MOX_INVALID_PARAMETER, "Error: Invalid 'action' input has been specified");
         if (action && action != named)
