@@ -119,11 +119,8 @@ MOX_Result mox::mox_CreateSecAuthSecretInstance(MOX_Session* session, MOX_Instan
     checkSystemName(request, keyId, MOX_INVALID_PARAMETER, "Missing SystemName property");
     const auto peer = newPeer(request);
     const auto secrets = secretsOf(request, longestNewSecret, "switch or peer or local secret key is missing");
-    const int presence = authApiIsSecPresent(peer.c_str());
-    if (presence == 1)
-        request.refuse(authSecretError(presence, "Secret key is already present for this switch"));
-    if (presence < 0)
-        request.refuse(authSecretError(presence, "authApiIsSecPresent failed"));
+    if (hasSecrets(request, peer))
+        request.refuse(authSecretError(1, "Secret key is already present for this switch"));
     store(request, peer, secrets);
     return success();
 }
@@ -135,11 +132,8 @@ MOX_Result mox::mox_SetSecAuthSecretInstance(MOX_Session* session, MOX_Instance*
     checkSystemName(request, keyId);
     const auto peer = checkedPeer(request, request.requiredText(peerId, "Missing key property: SwitchWwn"));
     const auto secrets = secretsOf(request, longestChangedSecret, "Both peer and local secret key should be present");
-    const int presence = authApiIsSecPresent(peer.c_str());
-    if (presence == 0)
+    if (!hasSecrets(request, peer))
         request.refuse(securityError(-1, "Secret key does not exists"));
-    if (presence < 0)
-        request.refuse(authSecretError(presence, "authApiIsSecPresent failed"));
     store(request, peer, secrets);
     return success();
 }

@@ -33,6 +33,15 @@ inline mox_obj_err_t authSecretError(int code, const char* otherwise)
     return securityError(code, text ? text : otherwise);
 }
 
+// Whether the switch shares secrets with a peer. Refuses the request if that cannot be told.
+inline bool hasSecrets(const ObjectRequest& request, const std::string& peer)
+{
+    const int answer = authApiIsSecPresent(peer.c_str());
+    if (answer < 0)
+        request.refuse(authSecretError(answer, "authApiIsSecPresent failed"));
+    return answer != 0;
+}
+
 // Checks the key of the older classes: the switch's WWN, as the caller's Admin Domain sees it.
 inline void checkSystemName(const ObjectRequest& request, const MOX_PropertyDesc& key,
                             int32_t codeIfMissing = MOX_MISSING_KEY,

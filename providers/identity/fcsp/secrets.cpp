@@ -55,11 +55,8 @@ void setSecrets(const ObjectRequest& request, const std::string& member)
     if (!peer.isWhole() || !local.isWhole()) // the security library would store only its beginning
         request.refuse(MOX_INVALID_PARAMETER, invalidParameters);
 
-    const int present = authApiIsSecPresent(member.c_str());
-    if (present == 1)
-        request.refuse(securityError(present, "Secret key Already exists"));
-    if (present < 0)
-        request.refuse(authSecretError(present, "authApiIsSecPresent failed"));
+    if (hasSecrets(request, member))
+        request.refuse(securityError(1, "Secret key Already exists"));
     if (const int code = authApiSecretSet(member.c_str(), peer.text(), local.text()))
         request.refuse(authSecretError(code, "authApiSecretSet call failed"));
 }

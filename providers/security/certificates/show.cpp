@@ -9,6 +9,7 @@
 #include "platform/system/caller.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
+#include "platform/text/words.h"
 #include "providers/security/certificates/certificate_tool.h"
 
 namespace mox {
@@ -29,7 +30,7 @@ std::optional<std::string> shown(const ObjectRequest& request, const ToolCommand
         if (line.starts_with("Use -client option for commoncert"))
             request.refuse(-1, line + '\n');
         if (text.empty() && !firstMarks.empty() &&
-            std::ranges::none_of(firstMarks, [&](auto mark) { return line.find(mark) != line.npos; }))
+            std::ranges::none_of(firstMarks, [&](auto mark) { return contains(line, mark); }))
             return std::nullopt;
         text += line + '\n';
     }

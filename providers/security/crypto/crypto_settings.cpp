@@ -224,8 +224,8 @@ void changeFipsInside(const ObjectRequest& request, const char* value)
     const auto result = runChild(commandFor("Compliance", "FIPSInside", value, "seccryptocfg"),
                                  {.keepErrors = false, .timeLimit = cryptoTimeLimit});
     for (const auto& line : result.lines()) {
-        if (line.find("FIPS inside mode has been set to") == line.npos &&
-            line.find("FIPS inside mode is already in requested state") == line.npos)
+        if (!contains(line, "FIPS inside mode has been set to") &&
+            !contains(line, "FIPS inside mode is already in requested state"))
             request.refuse(-1, line);
     }
     if (result.exitCode() == programNotRun)
