@@ -79,7 +79,8 @@ TEST_F(FirmwareTest, ADownloadThatHasNotBegunIsNotTheOneBefore)
     ASSERT_EQ(download(), "");
     ASSERT_TRUE(becomes("done"));
     const auto tool = "/tarix/cliexec/firmwaredownload";
-    tarix::installCommand(tool, "while [ ! -e \"$MOX_ROOT/go\" ]; do sleep 0.02; done");
+    tarix::installCommand(
+        tool, "while [ ! -e \"$MOX_ROOT/go\" ]; do [ $((tries += 1)) -lt 1000 ] || exit 1; sleep 0.02; done");
     ASSERT_EQ(download(), "");
     EXPECT_EQ(status(), "in-progress");
     EXPECT_EQ(steps(), checking);
