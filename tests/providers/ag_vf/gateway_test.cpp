@@ -50,7 +50,7 @@ protected:
 TEST_F(GatewayTest, HidesWhatOnlyAFabricSwitchHas)
 {
     EXPECT_TRUE(inAccessGatewayMode());
-    EXPECT_LACKS(json("ConfigureFabric", "EnumerateInstances"), "principal-priority");
+    EXPECT_EQ(json("ConfigureFabric", "EnumerateInstances"), "{'Response':{'fabric':{}}}");
 }
 
 TEST_F(GatewayTest, AnNPortShowsItsStateAndItsFPorts)
