@@ -50,7 +50,7 @@ protected:
 TEST_F(GatewayTest, HidesWhatOnlyAFabricSwitchHas)
 {
     EXPECT_TRUE(inAccessGatewayMode());
-    EXPECT_LACKS(json("ConfigureFabric", "EnumerateInstances"), "principal-priority");
+    EXPECT_EQ(json("ConfigureFabric", "EnumerateInstances"), "{'Response':{'fabric':{}}}");
 }
 
 TEST_F(GatewayTest, AnNPortShowsItsStateAndItsFPorts)
@@ -355,7 +355,7 @@ TEST_F(GatewayTest, APortGroupTakesAndReleasesPorts)
 {
     EXPECT_HOLDS(changeModes(2, "'load-balancing-mode-enabled-v2':true", "CreateInstance",
                              ",'port-group-name':'tape','port-group-n-ports':{'n-port':['0/20']}"),
-                 "port-group-mode");
+                 "'port-group-mode'");
     Texts many;
     for (int port = 22; port < 60; port++)
         many.push_back(format("0/%d", port));
@@ -367,7 +367,7 @@ TEST_F(GatewayTest, APortGroupTakesAndReleasesPorts)
     EXPECT_HOLDS(changeModes(2,
                              "'load-balancing-mode-enabled':0,'multiple-fabric-name-monitoring-mode-enabled-v2':true",
                              "SetInstance", ",'port-group-name':'disk','port-group-f-ports':{'f-port':['0/8','0/9']}"),
-                 "port-group-mode");
+                 "'port-group-mode'");
     EXPECT_EQ(remove("AGPortGroup", {group(2), nPorts({"0/21"}), fPorts({"0/9"})}), "");
     EXPECT_VALUES(shownGroup(2), {"PortGroupName", "disk"}, nPorts({"0/20"}), fPorts({"0/8"}));
     EXPECT_EQ(tarix::gateway().groups[2].modes, AG_FABRIC_NAME_MONITORING);
@@ -379,7 +379,7 @@ TEST_F(GatewayTest, APortGroupTakesAndReleasesPorts)
 
     EXPECT_EQ(change("AGPortGroup", {group(0), {"PortGroupName", "pg0"}, nPorts({"0/21", "0/20", "0/17", "0/16"})}),
               "");
-    EXPECT_HOLDS(changeModes(0, "'multiple-fabric-name-monitoring-mode-enabled':1"), "port-group-mode");
+    EXPECT_HOLDS(changeModes(0, "'multiple-fabric-name-monitoring-mode-enabled':1"), "'port-group-mode'");
     EXPECT_EQ(tarix::gateway().groups[0].modes, AG_FABRIC_NAME_MONITORING);
 }
 

@@ -6,8 +6,9 @@
 
 #include <mox/plugin_kit/switch.h>
 
-#include "tests/fixture.h"
+#include "platform/text/comma_lists.h"
 #include "tarix/standin/mgmt/addresses.h"
+#include "tests/objects.h"
 
 namespace mox::test {
 namespace {
@@ -16,8 +17,6 @@ constexpr MOX_ClassId testClass = {-1, "Zorvant_Test", "test"};
 constexpr MOX_PropertyDesc textProperty = {.type = mox_ptype_string, .name = "Text"};
 constexpr MOX_PropertyDesc textsProperty = {.type = mox_ptype_string_array, .name = "Texts"};
 constexpr MOX_PropertyDesc mapsProperty = {.type = mox_ptype_valuemap_array, .name = "Maps"};
-
-using Texts = std::vector<std::string>;
 
 // Reads and changes the addresses of a switch as its properties do.
 template <typename Fixture>
@@ -47,15 +46,8 @@ protected:
     bool set(const MOX_PropertyDesc& descriptor, const Texts& values, Setter setter)
     {
         renew(descriptor);
-        std::vector<MapEntry> entries;
-        for (const auto& value : values)
-            entries.push_back({"", value});
-        if (descriptor.type == mox_ptype_valuemap_array)
-            setMaps(*current, entries);
-        else if (descriptor.type == mox_ptype_string_array)
-            setTexts(*current, values);
-        else if (!values.empty())
-            setText(*current, values[0]);
+        if (!values.empty())
+            fill(*current, descriptor.type == mox_ptype_valuemap_array ? entries("", values) : joinList(values, "|"));
         PropertySet set(&this->session, *instance);
         set.property = current;
         const auto before = table;

@@ -16,9 +16,11 @@ protected:
         timeToAnswer = std::chrono::milliseconds(0);
         // Each command waits until the test has received the reply.
         for (const char* command : {"/tarix/cliexec/reboot", "/tarix/cliexec/sysshutdown"})
-            tarix::installCommand(command, "while [ ! -e \"$MOX_ROOT/answered\" ]; do sleep 0.01; done\n"
-                                           "echo \"$(cat) $ROLE_ID $LOGIN_ID $CURRENT_VF\" >\"$MOX_ROOT/down.new\"\n"
-                                           "mv \"$MOX_ROOT/down.new\" \"$MOX_ROOT/down\"");
+            tarix::installCommand(
+                command,
+                "while [ ! -e \"$MOX_ROOT/answered\" ]; do [ $((tries += 1)) -lt 1000 ] || exit 1; sleep 0.01; done\n"
+                "echo \"$(cat) $ROLE_ID $LOGIN_ID $CURRENT_VF\" >\"$MOX_ROOT/down.new\"\n"
+                "mv \"$MOX_ROOT/down.new\" \"$MOX_ROOT/down\"");
     }
 
     std::string ask(const std::string& action) { return call("RestartOperation", {{{"RestartOption", action}}}); }

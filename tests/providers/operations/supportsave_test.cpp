@@ -186,20 +186,18 @@ TEST_F(SupportSaveTest, TheHostKeyOfTheServerIsForgotten)
         const char* port;
         const char* forgotten;
     } cases[] = {
-        {"scp", "192.0.2.30", "", "192.0.2.30"},
+        {"scp", "192.0.2.30", "-", "192.0.2.30"},
         {"sftp", "192.0.2.30", "22", "192.0.2.30"},
         {"scp", "192.0.2.30", "2222", "[192.0.2.30]:2222"},
         {"ftp", "192.0.2.30", "22", "[192.0.2.30]:22"},
         {"ftp", "storage", "21", "storage"},
-        {"scp", "all", "", ""},
-        {"scp", "one,other", "", ""},
+        {"scp", "all", "-", ""},
+        {"scp", "one,other", "-", ""},
     };
     for (const auto& [protocol, host, port, forgotten] : cases) {
         forgottenHost.clear();
-        Values changes = {{"Protocol", protocol}, {"HostIp", host}, {"DeleteSshKey", "1"}};
-        if (*port)
-            changes.push_back({"Port", port});
-        EXPECT_EQ(collect(changes), *forgotten ? "" : "object: Error while attempting to delete the SSH Key");
+        EXPECT_EQ(collect({{"Protocol", protocol}, {"HostIp", host}, {"Port", port}, {"DeleteSshKey", "1"}}),
+                  *forgotten ? "" : "object: Error while attempting to delete the SSH Key");
         EXPECT_EQ(forgottenHost, forgotten);
         EXPECT_EQ(answers.size(), *forgotten ? 1u : 0u);
     }
@@ -211,17 +209,12 @@ TEST_F(SupportSaveTest, OnlyTheHostKeyOfTheServerIsDeleted)
     const std::string key = " ssh-rsa AAAA 1 2 3 4 5\n";
     const std::string others = "192.0.2.3" + key + "storage" + key;
     ASSERT_TRUE(makeFolder("/etc/tarix", 0755));
-    for (const std::string port : {"", "2222"}) {
-        const std::string server = port.empty() ? "192.0.2.30" : "[192.0.2.30]:2222";
+    for (const auto& [port, server] : {std::pair{"-", "192.0.2.30"}, {"2222", "[192.0.2.30]:2222"}}) {
         ASSERT_TRUE(writeFile(file, server + key + others));
-        Values changes = {{"DeleteSshKey", "0"}};
-        if (!port.empty())
-            changes.push_back({"Port", port});
-        EXPECT_EQ(collect(changes), "");
+        EXPECT_EQ(collect({{"Port", port}, {"DeleteSshKey", "0"}}), "");
         EXPECT_EQ(readFile(file), server + key + others);
 
-        changes[0].second = "1";
-        EXPECT_EQ(collect(changes), "");
+        EXPECT_EQ(collect({{"Port", port}, {"DeleteSshKey", "1"}}), "");
         EXPECT_EQ(readFile(file), others);
         EXPECT_EQ(answers.size(), 1u);
     }

@@ -30,11 +30,7 @@ protected:
     static PortRecord& record(int port) { return tarix::model().records.ports[port]; }
 
 private:
-    static Values named(const std::string& port, Values values)
-    {
-        values.insert(values.begin(), {"SlotPort", port});
-        return values;
-    }
+    static Values named(const std::string& port, const Values& values) { return Values{{"SlotPort", port}} + values; }
 };
 
 } // namespace mox::test

@@ -55,9 +55,7 @@ protected:
         EXPECT_RESULT(MOX_EnumerateInstanceKeys(&session, &ZORVANT_SWITCH_ID, wwn, &list), MOX_SUCCESS, "");
         const auto switches = shown(owned(list));
         EXPECT_EQ(switches.size(), 1u);
-        Values all(switches.at(0).begin(), switches.at(0).end());
-        all.insert(all.end(), values.begin(), values.end());
-        return all;
+        return Values(switches.at(0).begin(), switches.at(0).end()) + values;
     }
 
     static bool isCommitted()

@@ -36,9 +36,7 @@ TEST_F(SwitchClassTest, ARequestNamesTheSwitch)
     for (const auto& [flags, keys, errors] : cases) {
         session.flags = flags;
         name() = "before";
-        Values values = keys;
-        values.push_back({"ElementName", "after"});
-        EXPECT_EQ(ObjectTest::change("Switch", values), errors);
+        EXPECT_EQ(ObjectTest::change("Switch", keys + Values{{"ElementName", "after"}}), errors);
         EXPECT_EQ(name(), errors.empty() ? "after" : "before");
     }
 }

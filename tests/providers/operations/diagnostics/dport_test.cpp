@@ -16,10 +16,9 @@ protected:
 
     // REST clients name the port by its text, others by slot and port.
     Object read() { return ObjectTest::read("PortDiag", {{"Name", "0/51"}}); }
-    std::string change(Values values)
+    std::string change(const Values& values)
     {
-        values.insert(values.begin(), {"Name", "0/51"});
-        return ObjectTest::change("PortDiag", values);
+        return ObjectTest::change("PortDiag", Values{{"Name", "0/51"}} + values);
     }
     static Value place(const std::string& port) { return {"SlotPort", "Slot=0|Port=" + port}; }
 
@@ -80,12 +79,11 @@ TEST_F(Dport, SetSendsOptionsAndThenTheAction)
 TEST_F(Dport, OptionsAreSentBackAsTheyWereRead)
 {
     const auto changeBeside = [&](const Values& values) {
-        Values all = {{"FrameCount", "1000000"},
-                      {"FEC", "enable=no|active=no|option=no"},
-                      {"CR", "enable=no|active=no|option=no"},
-                      {"PayldPattn", "pattern=jCJTPAT"}};
-        all.insert(all.end(), values.begin(), values.end());
-        return change(all);
+        return change(Values{{"FrameCount", "1000000"},
+                             {"FEC", "enable=no|active=no|option=no"},
+                             {"CR", "enable=no|active=no|option=no"},
+                             {"PayldPattn", "pattern=jCJTPAT"}} +
+                      values);
     };
     EXPECT_EQ(changeBeside({{"FrameSize", "512"}, {"DiagStart", "1"}}), "");
     EXPECT_EQ(sent(), (Texts{"dport 2 51", "dport 1 51"}));

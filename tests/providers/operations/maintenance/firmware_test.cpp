@@ -12,19 +12,17 @@ namespace {
 class FirmwareTest : public MaintenanceTest {
 protected:
     FirmwareTest() { session.flags = MOX_SESSION_REST; }
+    ~FirmwareTest() override { timeToReport = usualTime; }
 
     // Downloads from the preset's server, with some values changed. "-" leaves a value out.
     std::string download(const Values& changes = {})
     {
-        Object values = {{"Protocol", "scp"},
-                         {"HostIp", "192.0.2.30"},
-                         {"User", "builder"},
-                         {"Password", "a,b $c-Pass1"},
-                         {"Path", "/firmware/v9.2.1"}};
-        for (const auto& [name, value] : changes)
-            values[name] = value;
-        std::erase_if(values, [](const auto& value) { return value.second == "-"; });
-        return ask({values.begin(), values.end()});
+        return ask(Values{{"Protocol", "scp"},
+                          {"HostIp", "192.0.2.30"},
+                          {"User", "builder"},
+                          {"Password", "a,b $c-Pass1"},
+                          {"Path", "/firmware/v9.2.1"}} +
+                   changes);
     }
 
     std::string ask(const Values& values) { return call("FirmwareDownload", {values}); }
@@ -39,6 +37,7 @@ protected:
     Texts states() { return columns(list("Status"), "downloadstate"); }
     Texts versions() { return columns(list("FirmwareHistory"), "FirmwareVersion"); }
 
+    const std::chrono::seconds usualTime = timeToReport;
     static constexpr char running[] = "0xffffffff Another Firmwaredownload is already running.";
     static constexpr char checking[] = "message=Firmwaredownload sanity check in-progress.";
 };
@@ -79,7 +78,8 @@ TEST_F(FirmwareTest, ADownloadThatHasNotBegunIsNotTheOneBefore)
     ASSERT_EQ(download(), "");
     ASSERT_TRUE(becomes("done"));
     const auto tool = "/tarix/cliexec/firmwaredownload";
-    tarix::installCommand(tool, "while [ ! -e \"$MOX_ROOT/go\" ]; do sleep 0.02; done");
+    tarix::installCommand(
+        tool, "while [ ! -e \"$MOX_ROOT/go\" ]; do [ $((tries += 1)) -lt 1000 ] || exit 1; sleep 0.02; done");
     ASSERT_EQ(download(), "");
     EXPECT_EQ(status(), "in-progress");
     EXPECT_EQ(steps(), checking);
@@ -92,7 +92,7 @@ TEST_F(FirmwareTest, ADownloadThatHasNotBegunIsNotTheOneBefore)
     }
     tarix::writeFile("/go", "");
     EXPECT_EQ(status(), "in-progress");
-    const auto usual = std::exchange(timeToReport, {});
+    timeToReport = {};
     EXPECT_TRUE(becomes("error")) << "the tool has ended without a report";
     EXPECT_RESULT(result, -1, "Firmwaredownload operation failed");
     EXPECT_EQ(states(), Texts{"Failed"});
@@ -105,18 +105,17 @@ TEST_F(FirmwareTest, ADownloadThatHasNotBegunIsNotTheOneBefore)
     tarix::installCommand(tool, "exit 1");
     ASSERT_EQ(download(), "");
     EXPECT_TRUE(becomes("error"));
-    timeToReport = usual;
 }
 
 TEST_F(FirmwareTest, ADownloadThatNobodyPolledIsNotTheOneBefore)
 {
-    const auto usual = std::exchange(timeToReport, {});
+    timeToReport = {};
     for (int i = 0; i < 3; ++i) {
         ASSERT_EQ(download(), "");
         ASSERT_TRUE(comesTrue([&] { return versions().size() == 3u + i && fup_status_final() == 1; }));
         EXPECT_EQ(status(), "done") << i;
     }
-    timeToReport = usual;
+    timeToReport = usualTime;
 
     ASSERT_EQ(download({{"Path", "/firmware/none"}}), "");
     ASSERT_TRUE(becomes("error"));

@@ -3,6 +3,7 @@
 #include "core/async/request_files.h"
 #include "providers/operations/system/factory_reset.h"
 #include "tarix/ipc.h"
+#include "tests/documents.h"
 #include "tests/providers/operations/maintenance/maintenance_test.h"
 
 namespace mox::test {
@@ -43,9 +44,9 @@ TEST_F(SystemTest, AFactoryResetEndsInAReboot)
     EXPECT_EQ(answers.at(0)["FactoryresetStatusMessage"], "Factoryreset operation is completed successfully.");
     EXPECT_EQ(first.committedConfig.at("switch.edgeHoldTime"), tarix::ConfigValue(220));
     for (const char* name : {"velquistprofile", "MgmtAppCfg", "SecCryptoCfg"})
-        for (const auto& one : list(name))
-            EXPECT_VALUES(one) << name;
-    EXPECT_TRUE(comesTrue([] { return commands() == Texts{"reboot -s -c -r ChassisConfig"}; }));
+        EXPECT_VALUES(list(name).at(0)) << name;
+    EXPECT_TRUE(comesTrue([] { return commands() == Texts{"reboot -s -c -r ChassisConfig"}; }))
+        << ::testing::PrintToString(commands());
 
     std::filesystem::remove(tarix::path("/tarix/cliexec/reboot"));
     EXPECT_EQ(reset(),
@@ -77,7 +78,8 @@ TEST_F(SystemTest, NothingElseLeadsToAReboot)
     }
     EXPECT_EQ(reset({{"setfeatures", "feature=security-default"}}), "");
     EXPECT_TRUE(answers.empty());
-    EXPECT_TRUE(comesTrue([] { return commands() == Texts{"cipherutil restarthttps"}; }));
+    EXPECT_TRUE(comesTrue([] { return commands() == Texts{"cipherutil restarthttps"}; }))
+        << ::testing::PrintToString(commands());
     const auto& stored = tarix::model().switches.at(0).committedConfig;
     EXPECT_EQ(stored.at("protocol.https"), tarix::ConfigValue("TLSv1.2"));
     EXPECT_EQ(stored.at("mac.ssh"), tarix::ConfigValue("hmac-sha2-256,hmac-sha2-512"));
@@ -138,16 +140,11 @@ TEST_F(SystemTest, CommandsSideBySideKeepTheirOutcomes)
     std::vector<std::jthread> callers;
     for (const std::string command : {"good", "bad", "good", "bad"}) {
         callers.emplace_back([this, command, own = session]() mutable {
-            const auto document = R"(<Request opcode="Extrinsic" opname="CLICommand" objectCount="1">
-                <Class name="Zorvant_CLICommand" majorVersion="1" minorVersion="3" propertyCount="1">
-                <Property name="CmdBuffer" type="string"><Value>)" +
-                                  command + "</Value></Property></Class></Request>";
+            const auto document = requestFor(
+                *MOX_getClassByName("Zorvant_CLICommand"), Form::PlainXml, "Extrinsic",
+                R"(<Property name="CmdBuffer" type="string"><Value>)" + command + "</Value></Property>", "CLICommand");
             for (int i = 0; i < 5; ++i) {
-                char* text = nullptr;
-                int32_t length = 0;
-                mox_xmlHandler(&own, document.c_str(), 0, &text, &length, wwn, nullptr, nullptr, nullptr);
-                const std::string reply = text ? text : "";
-                free(text);
+                const auto reply = replyTo(own, wwn, document).reply;
                 EXPECT_EQ(reply.find("Unable to execute") != reply.npos, command == "bad") << reply;
             }
         });
@@ -195,7 +192,8 @@ TEST_F(ChassisSystemTest, BothProcessorsRebootAfterAReset)
 {
     tarix::fail("factory_reset", 0);
     EXPECT_EQ(reset({{"keepfeatures", "feature=ip"}}), "");
-    EXPECT_TRUE(comesTrue([] { return commands() == Texts{"chassisreboot -m -f"}; }));
+    EXPECT_TRUE(comesTrue([] { return commands() == Texts{"chassisreboot -m -f"}; }))
+        << ::testing::PrintToString(commands());
 }
 
 } // namespace
