@@ -11,7 +11,7 @@ class ValuesTest : public SwitchTest {};
 
 TEST_F(ValuesTest, ErrorTextOfTheExtensionServiceIsOneLine)
 {
-    tarix::model().part<tarix::Extension>().error = "Tunnel 1 & 2\nare busy\n";
+    tarix::lastEsmText() = "Tunnel 1 & 2\nare busy\n";
     EXPECT_EQ(mox_esm_lasterr(0), "Tunnel 1 & 2 are busy");
 }
 

@@ -47,7 +47,7 @@ int supports(const char* function, int slot, int mode, std::initializer_list<int
 EsmBladeConfig* configOf(int slot)
 {
     if (!isExtensionSlot(slot) || bladeIn(slot)->state != EM_ON) {
-        model().part<Extension>().error = "The slot has no extension blade that is ready";
+        lastEsmText() = "The slot has no extension blade that is ready";
         return nullptr;
     }
     const EsmBladeConfig usual{slot, ESM_10VE, ESM_GE_COPPER, ESM_APP_FCIP, 0};

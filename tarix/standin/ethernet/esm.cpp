@@ -8,6 +8,7 @@
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/ethernet/extension.h"
+#include "tarix/standin/of_thread.h"
 
 using namespace tarix;
 
@@ -36,9 +37,17 @@ const GePort* tarix::findExtensionPort(int port)
     return nullptr;
 }
 
+std::string& tarix::lastEsmText()
+{
+    struct Last {
+        std::string text;
+    };
+    return ofThread<Last>().text;
+}
+
 int tarix::esmRefusal(const std::string& text)
 {
-    Extension::error = text;
+    lastEsmText() = text;
     return -22;
 }
 
@@ -107,5 +116,5 @@ int esm_str2portfec(const char* text)
 
 const char* esm_lasterr(int)
 {
-    return Extension::error.c_str();
+    return lastEsmText().c_str();
 }

@@ -22,7 +22,6 @@ struct Extension {
     std::vector<esm_iproute_rec> routes;      // the static ones; each interface adds a route to its network
     std::map<std::string, uint32_t> pathMtus; // indexed by the addresses that answer a probe
     EsmPathProbe lastProbe;
-    static inline thread_local std::string error; // the text of the last failure that this thread has seen
 };
 
 // Part of a GE port.
@@ -36,6 +35,8 @@ struct GeLink {
 const GePort* findExtensionPort(int port); // GE or LAN
 bool isGePortOnline(int port);             // GE or LAN
 int resetGePort(int port);                 // restores the factory settings
+
+std::string& lastEsmText(); // what esm_lasterr tells this thread
 
 // For functions of the extension manager to return: a failure code. The text becomes that of the last failure.
 int esmRefusal(const std::string& text);

@@ -248,13 +248,19 @@ Settings settingsOf(LogicalSwitch& one)
 
 void applySettings(const Settings& settings, LogicalSwitch& one)
 {
+    const auto isPersistentlyDisabled = [](int port) {
+        return model().ports.at(port).part<PortSettings>().persistentlyDisabled;
+    };
+    for (const int port : portsOf(one))
+        if (isPersistentlyDisabled(port)) // the file decides anew
+            model().records.ports[port].flags &= ~PortRecord::DISABLED;
     const Restoring file{settings};
     visitSwitch(file, one);
     if (!file.find<int32_t>("config.fabric.domain")) // a text would not be a valid domain
         one.config.erase("fabric.domain");
     commitConfiguration(one.number);
     for (const int port : portsOf(one)) {
-        if (model().ports.at(port).part<PortSettings>().persistentlyDisabled)
+        if (isPersistentlyDisabled(port))
             model().records.ports[port].flags |= PortRecord::DISABLED;
         updateLink(port);
     }

@@ -27,7 +27,7 @@ const ClassRights portRights({"Zorvant_PortDiag", "Zorvant_PortDiagOperation", "
 int extensionDone(const std::string& what)
 {
     note(Event::Sent, "esm " + what);
-    model().part<Extension>().error = "Operation succeeded";
+    lastEsmText() = "Operation succeeded";
     return 0;
 }
 

@@ -218,7 +218,7 @@ TEST_F(IpTest, AGetWithADestinationProbesThePath)
               "up/configured and that you have ICMP enabled on the network path. (0xff1002)");
     EXPECT_EQ(probe("2001:db8::1")["error"], "Different ip versions for source and destination ip address (0xff1002)");
     EXPECT_EQ(probe("198.51.100.7", {{"DSCP", "64"}})["error"], "Invalid dscp value. (0xff1002)");
-    extension().error = "100%s busy";
+    tarix::lastEsmText() = "100%s busy";
     tarix::fail("esm_iptool_pmtu", -5);
     EXPECT_EQ(probe("198.51.100.7")["error"], "100%s busy (0xff1002)");
     fgePortDoDisable({}, 2, 2, 0);

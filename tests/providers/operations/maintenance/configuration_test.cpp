@@ -75,6 +75,7 @@ TEST_F(ConfigurationTest, ASavedConfigurationBringsTheOldSettingsBack)
     zoning.defined.clear();
     EXPECT_EQ(portCfgPersistentEnableAudit(5), 0);
     EXPECT_EQ(tarix::model().records.ports[5].state, PortRecord::ONLINE);
+    EXPECT_EQ(portCfgPersistentDisableAudit(6, 1, 0), 0);
     EXPECT_EQ(download({{"Buffer", saved}, {"Params", "validateOnlyPlease"}}), "validation_successful");
     EXPECT_EQ(first.name, "changed");
     EXPECT_EQ(download({{"Buffer", saved}}), "download_successful");
@@ -83,6 +84,7 @@ TEST_F(ConfigurationTest, ASavedConfigurationBringsTheOldSettingsBack)
     EXPECT_EQ(tarix::model().ports.at(3).name, "odd: 100%\n[name]");
     EXPECT_EQ(zoning.defined, zones);
     EXPECT_EQ(tarix::model().records.ports[5].state, PortRecord::OFFLINE);
+    EXPECT_EQ(tarix::model().records.ports[6].state, PortRecord::ONLINE);
     EXPECT_EQ(upload(), saved);
     EXPECT_LACKS(upload({{"UploadZoneCfg", "0"}}), "peers");
 }
