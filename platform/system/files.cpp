@@ -7,7 +7,6 @@
 #include <cerrno>
 #include <climits>
 #include <cstdio>
-#include <cstdlib>
 
 #include "platform/system/descriptor.h"
 #include "platform/system/paths.h"
