@@ -264,6 +264,16 @@ try {
     return refuse(task, "not enough system resources");
 }
 
+// Kills a command with its process group after a while. What an ended command has left behind goes on.
+void killLater(std::stop_token stop, pid_t command, std::chrono::milliseconds patience)
+{
+    std::mutex mutex;
+    std::unique_lock lock(mutex);
+    std::condition_variable_any().wait_for(lock, stop, patience, [] { return false; });
+    if (!stop.stop_requested() && kill(command, 0) == 0)
+        kill(-command, SIGKILL);
+}
+
 } // namespace
 
 Requests::Requests(const Limits& limits) : limits(limits)
@@ -565,10 +575,12 @@ int32_t Requests::append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request
 int32_t Requests::setStatus(const MOX_AsyncRecord& request, bool isOwnProcess)
 {
     auto* record = find(request.id);
-    if (request.state == MOX_DELIVERED && !isWaitingOrRunning(*record) && record->state != MOX_APPLICATION_ERROR)
+    if (request.state == MOX_DELIVERED && !isWaitingOrRunning(*record) && record->state != MOX_APPLICATION_ERROR) {
         change(*record, MOX_DELIVERED, MOX_AsyncRecord(*record).message);
-    else if (isOwnProcess && record->state == MOX_IN_PROGRESS)
+    } else if (isOwnProcess && record->state == MOX_IN_PROGRESS) {
+        killers.erase(record->id); // an earlier command has ended
         record->pid = request.pid;
+    }
     return MOX_ACCEPTED;
 }
 
@@ -591,22 +603,18 @@ int32_t Requests::abort(const MOX_AsyncRecord& request)
     return stopCommand(*record);
 }
 
-// Ends the command that a request is running. The command leads a process group of its own, which is killed if it does
-// not end in time.
+// Ends the command that a request is running. It leads a process group of its own, and is killed if it does not end in
+// time.
 int32_t Requests::stopCommand(const MOX_AsyncRecord& record)
 {
     const pid_t command = record.pid;
     if (record.state != MOX_IN_PROGRESS || command <= 0 || kill(-command, SIGTERM) != 0)
         return MOX_NOT_ABORTABLE;
-    if (std::exchange(abortedCommands[record.id], command) == command)
-        return MOX_ACCEPTED;
     try {
-        std::thread([command, patience = limits.patience] {
-            std::this_thread::sleep_for(patience);
-            kill(-command, SIGKILL);
-        }).detach();
-    } catch (const std::exception&) { // there is no thread to wait in
-        kill(-command, SIGKILL);
+        if (auto& killer = killers[record.id]; !killer.joinable())
+            killer = std::jthread(killLater, command, limits.patience);
+    } catch (const std::exception&) {
+        // There is no thread to wait in. The next abort tries again.
     }
     return MOX_ACCEPTED;
 }
@@ -686,7 +694,7 @@ void Requests::finish(const Task& task, const MOX_AsyncRecord& outcome) noexcept
     if (outcome.txnStatus == MOX_TXN_CLOSED)
         record.txnStatus = MOX_TXN_CLOSED;
     record.activeTxnId = outcome.activeTxnId;
-    abortedCommands.erase(record.id);
+    killers.erase(record.id);
     change(record, goesOn ? int32_t{MOX_QUEUED} : outcome.state, outcome.message);
     store.forget(task);
     if (task.request.requestType == MOX_REQUEST_TXN && task.request.txnAction != MOX_TXN_STEP)

@@ -33,8 +33,8 @@ struct Limits {
     // is accepted.
     size_t senderBytes = 64 << 20;
     size_t totalBytes = 256 << 20; // administrators may exceed it
-    // How long an aborted command may take to end before it is killed.
-    std::chrono::milliseconds patience = std::chrono::seconds(5);
+    // How long an aborted command may take to tidy up and end before it is killed.
+    std::chrono::milliseconds patience = std::chrono::minutes(1);
 };
 
 class Requests {
@@ -103,7 +103,7 @@ private:
     Store store;
     std::map<int32_t, MOX_AsyncRecord> records; // by request id
     std::map<int32_t, size_t> replyBytes;       // size of the replies in the store, by request id
-    std::map<int32_t, pid_t> abortedCommands;   // those that still run, by request id
+    std::map<int32_t, std::jthread> killers;    // they wait for aborted commands to end, by request id
     Worker asyncWorker;
     Worker transactionWorker;
     Worker commandWorker;

@@ -11,7 +11,7 @@ namespace {
 
 class CommandsTest : public MaintenanceTest {
 protected:
-    CommandsTest()
+    explicit CommandsTest(const moxd::Limits& limits = {}) : requests(limits)
     {
         session.flags = MOX_SESSION_REST;
         tarix::installCommand("/tarix/link_bin/role", "echo \"role of $ROLE_ID\"");
@@ -56,8 +56,25 @@ protected:
         return mox_getAsyncStatus(&session, &question, &record) == 0 && record.pid > 0;
     }
 
-    moxd::Requests requests{{.patience = std::chrono::milliseconds(200)}};
+    static bool appears(const char* file)
+    {
+        return comesTrue([&] { return std::filesystem::exists(tarix::path(file)); });
+    }
+
+    void abort(int32_t id)
+    {
+        ASSERT_TRUE(comesTrue([&] { return isRunning(id); }));
+        start("AbortOperation", "abort-parameters", "\"message-id\": " + std::to_string(id));
+        EXPECT_TRUE(comesToShow(id, "Operation aborted"));
+    }
+
+    moxd::Requests requests;
     MOX_AuthInfo caller = senderWith(role::admin);
+};
+
+class ImpatientDaemonTest : public CommandsTest {
+protected:
+    ImpatientDaemonTest() : CommandsTest({.patience = std::chrono::milliseconds(200)}) {}
 };
 
 TEST_F(CommandsTest, ACommandRunsWithItsCallersRole)
@@ -99,20 +116,37 @@ TEST_F(CommandsTest, ASendersCommandsLeaveRoomForOthers)
 
     // Each abort makes room for another request of this sender.
     tarix::environment().effectiveName = "eager";
-    for (const int32_t id : ids) {
-        EXPECT_TRUE(comesTrue([&] { return isRunning(id); }));
-        start("AbortOperation", "abort-parameters", "\"message-id\": " + std::to_string(id));
-        EXPECT_TRUE(comesToShow(id, "Operation aborted"));
-    }
+    for (const int32_t id : ids)
+        abort(id);
 }
 
-TEST_F(CommandsTest, ACommandThatIgnoresItsAbortIsKilled)
+TEST_F(CommandsTest, AnAbortedCommandMayTidyUp)
 {
-    tarix::installCommand("/tarix/link_bin/stubborn", "trap '' TERM; while :; do /bin/sleep 60; done");
+    tarix::installCommand("/tarix/link_bin/careful", "trap '/bin/sleep 6; echo >$MOX_ROOT/tidy; kill -9 $$' TERM; "
+                                                     "echo >$MOX_ROOT/ready; /bin/sleep 60");
+    const int32_t id = run("careful");
+    ASSERT_TRUE(appears("/ready"));
+    abort(id);
+    EXPECT_TRUE(appears("/tidy"));
+}
+
+TEST_F(ImpatientDaemonTest, ACommandThatIgnoresItsAbortIsKilled)
+{
+    tarix::installCommand("/tarix/link_bin/stubborn",
+                          "trap '' TERM; echo >$MOX_ROOT/ready; while :; do /bin/sleep 60; done");
     const int32_t id = run("stubborn");
-    ASSERT_TRUE(comesTrue([&] { return isRunning(id); }));
-    start("AbortOperation", "abort-parameters", "\"message-id\": " + std::to_string(id));
-    EXPECT_TRUE(comesToShow(id, "Operation aborted"));
+    ASSERT_TRUE(appears("/ready"));
+    abort(id);
+}
+
+TEST_F(ImpatientDaemonTest, WhatAnAbortedCommandLeavesBehindGoesOn)
+{
+    tarix::installCommand("/tarix/link_bin/leaver",
+                          "(trap '' TERM; echo >$MOX_ROOT/ready; /bin/sleep 1; echo >$MOX_ROOT/left) & /bin/sleep 60");
+    const int32_t id = run("leaver");
+    ASSERT_TRUE(appears("/ready"));
+    abort(id);
+    EXPECT_TRUE(appears("/left"));
 }
 
 TEST_F(CommandsTest, ACommandThatNobodyAbortsEndsAtItsLimit)

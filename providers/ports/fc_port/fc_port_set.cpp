@@ -106,9 +106,7 @@ std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t por
 using Descriptors = std::initializer_list<const MOX_PropertyDesc*>;
 
 // These are orders only if they are edited: as they were read, they would be refused, act by themselves or undo others.
-constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID,
-                                        &ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
+constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
                                         &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID,
                                         &ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID,
                                         &ZORVANT_SWITCHFCPORT_PORTDECOM_ID,
@@ -163,8 +161,9 @@ constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISA
                                         &ZORVANT_SWITCHFCPORT_PORTPEERBEACON_ID,
                                         &ZORVANT_SWITCHFCPORT_PORTPEERBEACONREST_ID};
 
-// The first of them. After a reset they read 0, though the port is still down, so they always are orders.
-constexpr int persistentStates = 2;
+// Likewise, but not beside a reset: then they read 0, though the port is still down.
+constexpr Descriptors persistentStates = {&ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID,
+                                          &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID};
 
 // These disable the port also as they were read, unless the request says whether it is enabled.
 constexpr Descriptors reasonsThatDisable = {&ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
@@ -181,7 +180,8 @@ bool negotiates(const MOX_Instance& instance)
 
 using Properties = std::vector<const MOX_PropertyDesc*>;
 
-// Returns the properties of a whole object, which has some that no request can set. Of any other, returns none.
+// Returns the properties of a whole object, which has some that no request can set, or a `RequestedState` that none can
+// order. Of any other, returns none.
 Properties propertiesIfWhole(const MOX_Instance& instance)
 {
     Properties all;
@@ -189,7 +189,16 @@ Properties propertiesIfWhole(const MOX_Instance& instance)
         if (!property->id->isKey)
             all.push_back(ZORVANT_SWITCHFCPORT_properties[property->id->index].id);
     const auto canChange = [](const auto* property) { return fcPortRules().canChange(property->index); };
-    return std::ranges::all_of(all, canChange) ? Properties() : all;
+    return std::ranges::all_of(all, canChange) && !showsNoRequest(instance) ? Properties() : all;
+}
+
+Properties onlyOrdersIfEdited(const FcPortSet& set, bool resets)
+{
+    if (set.isSingle)
+        return {};
+    Properties all(resets ? Descriptors{} : persistentStates);
+    all.insert(all.end(), ordersIfEdited.begin(), ordersIfEdited.end());
+    return all;
 }
 
 constexpr void (*stepsAfterwards[])(FcPortSet&) = {
@@ -316,8 +325,7 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
     }
     const bool hasState = find(*instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != nullptr;
     const WithoutValuesAsRead withoutReasons(set, hasState ? reasonsThatDisable : Descriptors{});
-    const auto* first = ordersIfEdited.begin() + (resets ? persistentStates : 0);
-    const WithoutValuesAsRead edited(set, std::span(first, set.isSingle ? first : ordersIfEdited.end()));
+    const WithoutValuesAsRead edited(set, onlyOrdersIfEdited(set, resets));
     const WithoutValuesAsRead withoutSpeeds(set, negotiates(*instance) ? speeds : Descriptors{});
     setProperties(set, fcPortRules());
     for (const auto step : stepsAfterwards) {

@@ -16,6 +16,8 @@ bool isSingleOrder(const MOX_Instance& port);
 
 // Whether the request shows the port as disabled.
 bool showsDisabled(const MOX_Instance& port);
+// Whether the request has the value of RequestedState that clients without REST read, and that nobody orders.
+bool showsNoRequest(const MOX_Instance& port);
 
 // Settings that are applied after all properties have been read, because the platform takes several of them together.
 // Most are kept as the property that asks for them.

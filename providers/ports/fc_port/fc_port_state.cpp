@@ -263,6 +263,11 @@ bool showsDisabled(const MOX_Instance& port)
            findInteger(port, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) == toBeDisabled;
 }
 
+bool showsNoRequest(const MOX_Instance& port)
+{
+    return findInteger(port, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) == noRequest;
+}
+
 const FcPortRules fcPortStateRules = rules;
 
 } // namespace mox

@@ -129,6 +129,23 @@ TEST_F(FcPortChangeTest, WhatIsSetBesideAResetIsSetEachTime)
     EXPECT_EQ(value("0/5", "NPIVLoginLimit"), "50");
 }
 
+// Clients without REST send back what can be set, and `RequestedState`, which reads 5 but is never ordered so.
+TEST_F(FcPortChassisTest, AResetHoldsBesideWhatWasOnlySentBack)
+{
+    const Values settings{{"NPIVLoginLimit", "50"}, {"PortCfgCompress", "1"}};
+    const Values reset{{"RequestedState", "5"}, {"isPortCfgDefault", "1"}};
+    EXPECT_EQ(change("1/3", settings), "");
+    EXPECT_EQ(change("1/3", {{"RequestedState", "6"}}), "");
+    const int port = fchassisUserPortNumber(1, 0, 3);
+    EXPECT_EQ(change("1/3", settings + Values{{"IsPersistentlyDisabled", "0"}} + reset), "");
+    EXPECT_EQ(value("1/3", "NPIVLoginLimit"), "126");
+    EXPECT_EQ(value("1/3", "PortCfgCompress"), "0");
+    EXPECT_TRUE(isDisabled(port));
+
+    EXPECT_EQ(change("1/3", reset + Values{{"NPIVLoginLimit", "50"}}), "") << "what was edited counts";
+    EXPECT_EQ(value("1/3", "NPIVLoginLimit"), "50");
+}
+
 TEST_F(FcPortChassisTest, WhatAPortLacksIsTakenBackAsItReads)
 {
     EXPECT_EQ(change("1/15", {{"IsNPIVEnabled", "0"}, {"PortName", "link"}}), "");
