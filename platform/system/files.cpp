@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <climits>
 #include <cstdio>
+#include <cstdlib>
 
 #include "platform/system/descriptor.h"
 #include "platform/system/paths.h"

@@ -1,6 +1,8 @@
 // The simulated switch that the fuzzer's documents are sent to. TARIX_PRESET names its preset.
 #pragma once
 
+#include <sched.h>
+
 #include <mox/records.h>
 
 #include "moxd/inventory.h"

@@ -1,6 +1,7 @@
 // Writes properties with made-up values in each form of document.
 #pragma once
 
+#include <cstring>
 #include <vector>
 
 #include "core/objects/types.h"
