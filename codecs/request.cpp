@@ -7,6 +7,14 @@
 namespace mox {
 namespace {
 
+// Frees the objects and their array, and clears the record.
+void MOX_FreeObjArry(MOX_ObjArray& objects)
+{
+    freeList(objects.instances);
+    objects.instances = nullptr;
+    objects.count = 0;
+}
+
 // Frees what an operation holds: its objects and its result sets.
 void mox_FreeOperation(MOX_Operation& operation)
 {
@@ -23,6 +31,18 @@ void freeSecret(char* text)
     if (text)
         explicit_bzero(text, strlen(text));
     free(text);
+}
+
+// Frees what was read from the request's Authentication element.
+void freeAuthInfo(MOX_Request& request)
+{
+    if (request.auth_p && request.ownsAuth) {
+        free(request.auth_p->authType);
+        freeSecret(request.auth_p->authId);
+        free(request.auth_p);
+    }
+    request.auth_p = nullptr;
+    request.ownsAuth = 0;
 }
 
 } // namespace
@@ -48,24 +68,6 @@ MOX_ObjArray RequestObjects::release()
 {
     const int32_t count = size();
     return {nullptr, count ? list.release() : nullptr, count};
-}
-
-void MOX_FreeObjArry(MOX_ObjArray& objects)
-{
-    freeList(objects.instances);
-    objects.instances = nullptr;
-    objects.count = 0;
-}
-
-void freeAuthInfo(MOX_Request& request)
-{
-    if (request.auth_p && request.ownsAuth) {
-        free(request.auth_p->authType);
-        freeSecret(request.auth_p->authId);
-        free(request.auth_p);
-    }
-    request.auth_p = nullptr;
-    request.ownsAuth = 0;
 }
 
 } // namespace mox

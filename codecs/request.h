@@ -3,7 +3,6 @@
 
 #include <cstdlib>
 #include <new>
-#include <string_view>
 
 #include "core/objects/instance.h"
 #include "core/requests/opcodes.h"
@@ -37,11 +36,5 @@ public:
 private:
     InstanceList list;
 };
-
-// Frees the objects and their array, and clears the record.
-void MOX_FreeObjArry(MOX_ObjArray&);
-
-// Frees what was read from the request's Authentication element.
-void freeAuthInfo(MOX_Request&);
 
 } // namespace mox

@@ -9,7 +9,6 @@
 #include <cstdlib>
 #include <cstring>
 #include <exception>
-#include <memory>
 #include <new>
 #include <optional>
 #include <string>
@@ -20,6 +19,7 @@
 #include "core/requests/opcodes.h"
 #include "moxd/owners.h"
 #include "moxd/runner.h"
+#include "platform/allocated.h"
 #include "platform/result.h"
 #include "tarix/ad.h"
 
@@ -79,7 +79,7 @@ std::optional<std::string> savedDocument(int32_t id)
     int32_t length = 0;
     if (mox_retrieve(id, &text, &length) != 0 || !text)
         return std::nullopt;
-    const std::unique_ptr<char, decltype(&free)> owner(text, free);
+    const mox::Allocated<char> owner(text);
     return std::string(text, length);
 }
 

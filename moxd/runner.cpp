@@ -3,13 +3,12 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
-#include <cstring>
-#include <memory>
 #include <new>
 
 #include <mox/operation.h>
 
 #include "core/requests/roles.h"
+#include "platform/allocated.h"
 #include "platform/result.h"
 #include "platform/session.h"
 #include "tarix/config.h"
@@ -22,7 +21,7 @@ namespace {
 using mox::failure;
 using mox::isRestSession;
 
-using Text = std::unique_ptr<char, decltype(&free)>;
+using Text = mox::Allocated<char>;
 
 void takeEnvironment(const MOX_AsyncRecord& request)
 {
@@ -49,7 +48,7 @@ std::string streamedReply(const MOX_Session& session, bool isJson)
     const mox::ResponseFile file(isRestSession(session) || isJson);
     int32_t length = 0;
     errno = 0;
-    const Text text(get_file_response(file.name, &length), free);
+    const Text text(get_file_response(file.name, &length));
     if (!text && errno == ENOMEM)
         throw std::bad_alloc();
     return text ? text.get() : "";
@@ -66,7 +65,7 @@ try {
 
 Outcome outcomeOf(const MOX_Session& session, const MOX_Result& result, char* reply, bool isJson = false)
 {
-    const Text owner(reply, free);
+    const Text owner(reply);
     const std::string streamed = streamedReply(session, isJson);
     return {result, streamed.empty() && reply ? reply : streamed};
 }
@@ -218,7 +217,7 @@ std::string statusReply(const MOX_AsyncRecord& record)
     char* text = nullptr;
     int32_t length = 0;
     MOX_EncodeXML(&session, &text, &length, &request);
-    const Text reply(text, free);
+    const Text reply(text);
     MOX_FreeInstance(&session, status);
     return text ? text : record.message;
 }

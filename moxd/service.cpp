@@ -14,6 +14,7 @@
 #include "moxd/inventory.h"
 #include "moxd/owners.h"
 #include "moxd/runner.h"
+#include "platform/allocated.h"
 #include "platform/result.h"
 #include "platform/switch/em_objects.h"
 #include "platform/switch/remote_support.h"
@@ -92,7 +93,7 @@ int32_t answerObjects(const tarix::IpcRequest& request)
 {
     MOX_EmObject* objects = nullptr;
     const int32_t count = copyObjects(&objects);
-    const std::unique_ptr<MOX_EmObject, decltype(&free)> owner(objects, free);
+    const mox::Allocated<MOX_EmObject> owner(objects);
     return count > 0 ? hand(request, objects, count) : count;
 }
 
@@ -146,7 +147,7 @@ int32_t answerOwnProcess(const void* record, int32_t length, char** reply, int32
 try {
     MOX_AsyncRecord question;
     mox_readAsyncRecord(&question, static_cast<const char*>(record), length);
-    std::unique_ptr<char, decltype(&free)> bytes(static_cast<char*>(malloc(sizeof question)), free);
+    mox::Allocated<char> bytes(static_cast<char*>(malloc(sizeof question)));
     if (!bytes) // without memory for the reply, the command must not be carried out
         return -1;
     const MOX_AsyncRecord answer = ownRequests->answer(question, true);

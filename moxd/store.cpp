@@ -11,11 +11,11 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <memory>
 #include <optional>
 #include <string>
 
 #include "core/async/request_files.h"
+#include "platform/allocated.h"
 #include "platform/services.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/folders.h"
@@ -107,7 +107,7 @@ std::optional<std::string> read(const std::string& name)
     int32_t length = 0;
     if (mox_retrieveFileFromDir(asyncFolder, name.c_str(), &text, &length) != 0 || !text)
         return std::nullopt;
-    const std::unique_ptr<char, decltype(&free)> owner(text, free);
+    const mox::Allocated<char> owner(text);
     if (static_cast<size_t>(length) < sizeof(MOX_AsyncRecord))
         return std::nullopt;
     return std::string(text, length);

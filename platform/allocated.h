@@ -20,6 +20,34 @@ struct FreeBlock {
 template <typename Block>
 using Allocated = std::unique_ptr<Block, FreeBlock>;
 
+// An array that a service of the switch OS hands out. `count` is the service's answer, and negative after a failure.
+template <typename Entry>
+struct HandedArray {
+    HandedArray() = default;
+    explicit HandedArray(auto&& ask)
+    {
+        Entry* array = nullptr;
+        count = ask(&array);
+        block.reset(array);
+    }
+
+    std::span<const Entry> entries() const { return {block.get(), block && count > 0 ? size_t(count) : 0}; }
+
+    Allocated<Entry> block;
+    int count = 0;
+};
+
+// Returns a zeroed array from malloc. It has one item more than the count says, so that lists end with NULL and an
+// empty array is not NULL.
+template <typename Item>
+Item* newArray(int64_t count)
+{
+    auto* items = static_cast<Item*>(calloc(std::max<int64_t>(count, 0) + 1, sizeof(Item)));
+    if (!items)
+        throw std::bad_alloc();
+    return items;
+}
+
 // Copies a text into a block from malloc, for records and properties that own their texts.
 inline char* copyOf(std::string_view text)
 {

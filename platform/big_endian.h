@@ -37,7 +37,6 @@ public:
 
     bool ok() const { return !overrun; }
     size_t size() const { return data.size(); }
-    size_t offset() const { return place; }
     size_t left() const { return data.size() - place; }
 
     // Set the offset of the next field: at() counts from the start of the record, skip() from the current offset.
@@ -121,7 +120,6 @@ public:
 
     bool ok() const { return !overrun; }
     size_t size() const { return data.size(); }
-    size_t offset() const { return place; }
     const std::string& str() const { return data; }
 
     // Set the offset of the next field: at() counts from the start of the record, skip() from the current offset.

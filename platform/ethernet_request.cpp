@@ -1,8 +1,8 @@
 #include "platform/ethernet_request.h"
+#include "platform/allocated.h"
 
 #include <cstdlib>
 #include <cstring>
-#include <memory>
 #include <new>
 
 namespace mox {
@@ -31,7 +31,7 @@ EthernetReply ask(decltype(ucid_make_vyx_ipc_call) call, const EthernetMessage& 
     int length = 0;
     reply.status = call(message.service, message.number, request.str().data(), static_cast<int>(request.size()), &block,
                         &length, message.mode, &reply.error);
-    const std::unique_ptr<void, decltype(&free)> owner(block, free);
+    const Allocated<void> owner(block);
     reply.hasData = block;
     if (block) {
         const size_t size = std::max(length, 0);

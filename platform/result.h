@@ -66,6 +66,18 @@ MOX_Result guarded(Body&& body) noexcept
     }
 }
 
+// Likewise for a function that does not return a MOX_Result. If the body throws, the function returns the given value.
+template <typename Result, typename Body>
+Result guardedWith(Result otherwise, Body&& body) noexcept
+{
+    const PlainLocale locale;
+    try {
+        return body();
+    } catch (...) {
+        return otherwise;
+    }
+}
+
 [[noreturn]] inline void fail(int32_t code, std::string_view text = {}, int32_t subcode = 0)
 {
     throw Failure{failure(code, text, subcode)};

@@ -1,8 +1,6 @@
 // The platform: model, form and slots.
 #pragma once
 
-#include <cstdint>
-
 extern "C" {
 
 [[nodiscard]] int sysconModel(void);

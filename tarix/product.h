@@ -1,8 +1,6 @@
 // The vendor, model and release of the switch.
 #pragma once
 
-#include <cstdint>
-
 extern "C" {
 
 const char* msVendorName(void); // NULL: not known, as the next

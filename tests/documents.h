@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdlib>
-#include <span>
 #include <stdexcept>
 #include <string>
 

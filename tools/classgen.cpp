@@ -119,7 +119,6 @@ std::set<std::string> operationNames()
 
 // The words of the .def files that have another name in the headers.
 const std::map<std::string, std::string> words = {
-    {"UNKNOWN_ENCODING", "MOX_UNKNOWN_ENCODING"},
     {"BASE64", "MOX_BASE64_ENCODING"},
     {"HIDDEN_IN_AG", "MOX_HIDDEN_IN_AG"},
     {"ONLY_IN_AG", "MOX_ONLY_IN_AG"},

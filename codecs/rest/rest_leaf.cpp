@@ -83,11 +83,6 @@ void writeMap(Markup& out, const MOX_Property& property)
     out.closeObject();
 }
 
-std::string_view idOf(const MOX_ValueMapEntry& entry)
-{
-    return entry.mapId ? entry.mapId : "";
-}
-
 // Writes entries as the members of one object. Where names cannot repeat but do so here, each has a list of its values.
 void writeMembers(Markup& out, const MOX_PropertyDesc& descriptor, Entries entries)
 {
@@ -98,10 +93,10 @@ void writeMembers(Markup& out, const MOX_PropertyDesc& descriptor, Entries entri
     }
     std::unordered_map<std::string_view, std::vector<const MOX_ValueMapEntry*>> values;
     for (const auto& entry : entries)
-        values[idOf(entry)].push_back(&entry);
+        values[idOfEntry(entry)].push_back(&entry);
     const bool areLists = values.size() < entries.size();
     for (const auto& entry : entries) {
-        const auto named = values.extract(idOf(entry));
+        const auto named = values.extract(idOfEntry(entry));
         if (!named)
             continue;
         if (areLists)
@@ -118,7 +113,7 @@ void writeMaps(Markup& out, const MOX_Property& property)
     const auto& descriptor = *property.id;
     const auto entries = filledEntries(property);
     out.openObject(RestName(descriptor));
-    const auto hasFirstName = [&](const auto& entry) { return idOf(entry) == idOf(entries[0]); };
+    const auto hasFirstName = [&](const auto& entry) { return idOfEntry(entry) == idOfEntry(entries[0]); };
     if (!entries.empty() && isListOfOneName(property) && std::ranges::all_of(entries, hasFirstName)) {
         out.openList(nameOf(descriptor, entries[0]));
         for (const auto& entry : entries)

@@ -3,8 +3,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <cstring>
-#include <memory>
 #include <optional>
 #include <string>
 
@@ -21,6 +19,7 @@
 #include "core/requests/handlers.h"
 #include "core/requests/roles.h"
 #include "core/streams/escape.h"
+#include "platform/allocated.h"
 #include "platform/system/files.h"
 #include "tarix/geps.h"
 #include "tarix/rbac.h"
@@ -187,7 +186,7 @@ private:
         onlyOwn = (entry && !mayUse(*entry->classId)) || (method && !mayUse(*method->parameters));
         // Methods always run in this fabric. Other requests may name fabrics, and start() checks the right in each.
         const bool runsHere = attributes.opcode == MOX_OP_EXTRINSIC || !(session->flags & MOX_SESSION_ALL_FABRICS) ||
-                              std::ranges::none_of(session->fabricIds, isFabric);
+                              std::ranges::none_of(session->fabricIds, isFabricId);
         if (onlyOwn && runsHere && attributes.asyncId == 0)
             return notAuthorized();
         if (entry && (attributes.asyncId == 0 || entry->restExposed))
@@ -337,7 +336,7 @@ std::string cliRequest(MOX_Session* session, MOX_Instance& parameters, const cha
     char* text = nullptr;
     int32_t length = 0;
     const auto result = MOX_EncodeXML(session, &text, &length, &request);
-    const std::unique_ptr<char, decltype(&free)> owner(text, free);
+    const Allocated<char> owner(text);
     if (failed(result))
         return {};
     const std::string_view encoded(text);

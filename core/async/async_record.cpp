@@ -65,6 +65,16 @@ void terminate(char (&text)[size])
     text[size - 1] = '\0';
 }
 
+// Copies who the calling thread works for, as the switch OS knows it.
+void mox_copyGeps(MOX_Environment& environment)
+{
+    copyText(environment.userName, geps_eff_name());
+    copyText(environment.address, geps_eff_ip_addr());
+    copyText(environment.role, geps_role());
+    environment.adminDomain = geps_ad_code();
+    environment.interface = geps_interface();
+}
+
 } // namespace
 
 MOX_AsyncRecord recordOf(MOX_RequestType type, int32_t id)
@@ -98,15 +108,6 @@ void describeAsker(MOX_AsyncRecord& record)
 {
     mox_copyGeps(record.environment);
     record.context.logicalSwitch = getMySwitch();
-}
-
-void mox_copyGeps(MOX_Environment& environment)
-{
-    copyText(environment.userName, geps_eff_name());
-    copyText(environment.address, geps_eff_ip_addr());
-    copyText(environment.role, geps_role());
-    environment.adminDomain = geps_ad_code();
-    environment.interface = geps_interface();
 }
 
 } // namespace mox

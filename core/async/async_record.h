@@ -20,7 +20,4 @@ void describeCaller(MOX_AsyncRecord&, const MOX_Session&, const uint8_t* targetW
 // reach.
 void describeAsker(MOX_AsyncRecord&);
 
-// Copies who the calling thread works for, as the switch OS knows it.
-void mox_copyGeps(MOX_Environment&);
-
 } // namespace mox

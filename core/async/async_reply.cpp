@@ -1,7 +1,6 @@
 #include "core/async/async_reply.h"
 
 #include <cstdlib>
-#include <cstring>
 
 #include "core/objects/instance.h"
 #include "core/requests/operations.h"

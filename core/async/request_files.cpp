@@ -58,6 +58,11 @@ bool retrieve(const std::string& folder, const std::string& name, char** text, i
     return true;
 }
 
+bool removeFrom(const std::string& folder, const std::string& name)
+{
+    return isOurFolder(folder) && removeFile(folder + "/" + name);
+}
+
 } // namespace
 
 std::string requestFile(int32_t id)
@@ -73,11 +78,6 @@ bool saveIn(const std::string& folder, const std::string& name, std::string_view
 std::optional<std::string> retrieveFrom(const std::string& folder, const std::string& name)
 {
     return isOurFolder(folder) ? readFile(folder + "/" + name) : std::nullopt;
-}
-
-bool removeFrom(const std::string& folder, const std::string& name)
-{
-    return isOurFolder(folder) && removeFile(folder + "/" + name);
 }
 
 bool claimRequestFile(int32_t id)

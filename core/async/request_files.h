@@ -35,7 +35,6 @@ std::string requestFile(int32_t id); // with its folder
 // Saving makes the folder if necessary. A folder that is a link is refused.
 bool saveIn(const std::string& folder, const std::string& name, std::string_view data);
 std::optional<std::string> retrieveFrom(const std::string& folder, const std::string& name);
-bool removeFrom(const std::string& folder, const std::string& name);
 
 // Reserves the id of a new request by making its empty file. Returns false when the id is in use, and throws a Failure
 // when files cannot be made.

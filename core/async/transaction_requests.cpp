@@ -1,8 +1,6 @@
 // Handles request documents that belong to a transaction.
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
-#include <memory>
 #include <string_view>
 
 #include "core/async/async_record.h"
@@ -13,6 +11,7 @@
 #include "core/requests/execute.h"
 #include "core/requests/handlers.h"
 #include "core/requests/roles.h"
+#include "platform/allocated.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/beginnings.h"
 
@@ -108,7 +107,7 @@ private:
             gathered = mox_enumerateTxnResponseObject(session, &record, &text);
         else if (mox_retrieveSequence(id(), sequence, &text, &size) != 0)
             return answerError(record, MOX_FAILED, "Unable to retrieve response");
-        std::unique_ptr<char, decltype(&free)> reply(text, free);
+        Allocated<char> reply(text);
         if (failed(gathered))
             return gathered;
         if (!maySeeReplies(sequence, record))

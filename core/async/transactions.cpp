@@ -1,7 +1,6 @@
 // The platform's transactions of configuration changes, one routine for each kind and step.
 #include <unistd.h>
 
-#include <iterator>
 #include <string_view>
 
 #include <mox/async.h>

@@ -21,6 +21,7 @@
 #include <unistd.h>
 
 #include "core/objects/class_table.h"
+#include "platform/allocated.h"
 #include "platform/result.h"
 #include "platform/system/files.h"
 #include "tarix/scn.h"
@@ -85,12 +86,6 @@ namespace {
 using Clock = std::chrono::steady_clock;
 using Lock = std::unique_lock<std::recursive_mutex>;
 
-template <size_t size>
-std::string_view nameIn(const char (&field)[size])
-{
-    return {field, strnlen(field, size)};
-}
-
 // Finds an entry of the current logical switch, or returns the table's end.
 auto find(Table& table, std::string_view component, std::string_view object)
 {
@@ -98,8 +93,9 @@ auto find(Table& table, std::string_view component, std::string_view object)
     return std::find_if(table.entries.begin(), table.entries.end(), [&](const auto& entry) {
         const auto& provider = entry->provider;
         return provider.partitionId == logicalSwitch &&
-               mox::sameText(nameIn(provider.componentName), component.substr(0, sizeof provider.componentName)) &&
-               mox::sameText(nameIn(provider.objectName), object.substr(0, sizeof provider.objectName));
+               mox::sameText(mox::textOfField(provider.componentName),
+                             component.substr(0, sizeof provider.componentName)) &&
+               mox::sameText(mox::textOfField(provider.objectName), object.substr(0, sizeof provider.objectName));
     });
 }
 
@@ -281,7 +277,7 @@ int32_t UnregisterCacheProvider(const MOX_CacheProvider* provider)
 try {
     const Lock lock(cache_g->mutex);
     auto& table = cache_g->table;
-    const auto found = find(table, nameIn(provider->componentName), nameIn(provider->objectName));
+    const auto found = find(table, mox::textOfField(provider->componentName), mox::textOfField(provider->objectName));
     if (found != table.entries.end()) {
         dropAll(**found);
         table.entries.erase(found);

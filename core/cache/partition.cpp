@@ -6,11 +6,12 @@
 
 #include "platform/log.h"
 #include "platform/system/files.h"
+#include "tarix/records.h"
 #include "tarix/switch.h"
 
 namespace mox {
 
-MOX_PartitionSlot* const libraryPartitionVariables = new MOX_PartitionSlot[maxLogicalSwitches];
+MOX_PartitionSlot* const libraryPartitionVariables = new MOX_PartitionSlot[logicalSwitchLimit];
 
 MOX_PartitionSlot& currentPartition()
 {

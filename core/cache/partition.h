@@ -13,7 +13,6 @@ struct SystemModule;
 
 namespace mox {
 
-constexpr int maxLogicalSwitches = 128;
 constexpr char cacheFolder[] = "/tmp/mox_cache/";
 
 struct CacheFile {

@@ -5,13 +5,13 @@
 #include <cstddef>
 #include <cstdlib>
 #include <cstring>
-#include <memory>
 #include <new>
 
 #include <mox/operation.h>
 
 #include "core/cache/partition.h"
 #include "core/objects/instance.h"
+#include "platform/allocated.h"
 #include "platform/events.h"
 #include "platform/guards.h"
 #include "platform/log.h"
@@ -178,7 +178,7 @@ char* CachedReply::mox_checkCache(int32_t* length) const
         mox_deleteCacheFile();
         return nullptr;
     }
-    std::unique_ptr<char, decltype(&free)> reply(static_cast<char*>(malloc(header.length)), free);
+    Allocated<char> reply(static_cast<char*>(malloc(header.length)));
     if (!reply || !unpack(header, std::string_view(*file).substr(bodyStart), reply.get()) ||
         reply.get()[header.length - 1] != '\0') {
         MOX_LOG(Trace, "Uncompression failed!");

@@ -7,16 +7,6 @@
 
 namespace mox {
 
-inline std::string_view idOfEntry(const MOX_ValueMapEntry& entry)
-{
-    return entry.mapId ? entry.mapId : "";
-}
-
-inline std::string_view textOfEntry(const MOX_ValueMapEntry& entry)
-{
-    return entry.value ? entry.value : "";
-}
-
 // The entries of a value map or of an array of value maps.
 inline std::span<const MOX_ValueMapEntry> listedEntries(const MOX_Property& list)
 {

@@ -1,7 +1,5 @@
 #include "core/kit/provider.h"
 
-#include <cstring>
-
 #include "core/objects/unreadable.h"
 #include "platform/allocated.h"
 #include "platform/switch/configuration.h"
@@ -9,15 +7,6 @@
 
 namespace mox {
 namespace {
-
-template <typename T>
-T* newArray(size_t count)
-{
-    auto* items = static_cast<T*>(calloc(std::max<size_t>(count, 1), sizeof(T)));
-    if (!items)
-        throw std::bad_alloc();
-    return items;
-}
 
 void fill(MOX_ValueMapEntry& out, const MapEntry& entry)
 {
@@ -246,13 +235,6 @@ InstancePtr newObject(MOX_Session* session, const uint8_t* targetWwn, const MOX_
     auto [result, instance] = newInstance(session, targetWwn, id);
     check(result);
     return std::move(instance);
-}
-
-MOX_InstanceList listOf(InstancePtr instance)
-{
-    InstanceList list;
-    list.add(std::move(instance));
-    return list.release();
 }
 
 std::string_view ObjectRequest::requiredText(const MOX_PropertyDesc& descriptor, std::string_view missing,

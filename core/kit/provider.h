@@ -131,9 +131,6 @@ void setIfAsked(MOX_Instance& instance, const MOX_PropertyDesc& descriptor, cons
 
 InstancePtr newObject(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId&);
 
-// Makes a list of one object.
-MOX_InstanceList listOf(InstancePtr);
-
 // ---- Requests
 
 // The object of an exported function that is no operation of a class. Without it or a session, the call fails.
@@ -259,6 +256,14 @@ struct PropertyRule {
     void (*get)(Get&) = nullptr; // nullptr: the property keeps what it holds
     void (*set)(Set&) = nullptr; // nullptr: read-only, ignored in requests
 };
+
+// Applies a rule only to REST requests. Others pass the property over: {BLADE_VERSIONID, restOnly<getVendorId>}
+template <auto rule, typename Turn>
+void restOnly(Turn& turn)
+{
+    if (turn.isRest())
+        rule(turn);
+}
 
 template <typename Rules>
 auto findRule(const Rules& rules, int32_t index) -> decltype(std::data(rules))

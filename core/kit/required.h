@@ -34,16 +34,6 @@ inline int64_t requiredKeyInteger(const ObjectRequest& request, const MOX_Proper
     throw Failure{success()};
 }
 
-// Returns a text that must not be empty, or calls refuseProperty().
-inline std::string_view requiredOnProperty(const ObjectRequest& request, const MOX_PropertyDesc& descriptor,
-                                           std::string_view missing, int32_t code = MOX_MISSING_KEY)
-{
-    const auto text = findText(request.instance, descriptor);
-    if (!text || text->empty())
-        refuseProperty(request, descriptor, libraryError(code, missing));
-    return *text;
-}
-
 // Returns a text that must be there and have at most `longest` characters. Otherwise the operation gets an error:
 // MOX_MISSING_KEY or MOX_INVALID_PARAMETER.
 inline std::string_view requiredWithin(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, size_t longest,

@@ -4,6 +4,7 @@
 #include <new>
 
 #include "core/objects/types.h"
+#include "platform/allocated.h"
 #include "platform/switch/features.h"
 #include "platform/switch/wwn.h"
 #include "core/objects/secrets.h"
@@ -20,16 +21,6 @@ char* copyString(const char* text)
     if (!copy)
         throw std::bad_alloc();
     return copy;
-}
-
-template <typename T>
-T* allocateArray(int32_t count)
-{
-    // One element more than needed, so that an empty array is not taken for a failure and lists end with NULL.
-    auto* items = static_cast<T*>(calloc(static_cast<size_t>(count < 0 ? 0 : count) + 1, sizeof(T)));
-    if (!items)
-        throw std::bad_alloc();
-    return items;
 }
 
 void freeStrings(MOX_StringArray& strings)
@@ -50,14 +41,14 @@ void freeEntries(MOX_ValueMapArray& entries)
 
 void copy(const MOX_StringArray& source, MOX_StringArray& out)
 {
-    out = {allocateArray<char*>(source.count), source.count};
+    out = {newArray<char*>(source.count), source.count};
     for (int32_t i = 0; source.items && i < source.count; ++i)
         out.items[i] = copyString(source.items[i]);
 }
 
 void copy(const MOX_ValueMapArray& source, MOX_ValueMapArray& out)
 {
-    out = {allocateArray<MOX_ValueMapEntry>(source.count), source.count, source.rowWidth};
+    out = {newArray<MOX_ValueMapEntry>(source.count), source.count, source.rowWidth};
     for (int32_t i = 0; source.items && i < source.count; ++i) {
         out.items[i].mapId = copyString(source.items[i].mapId);
         out.items[i].value = copyString(source.items[i].value);
@@ -67,7 +58,7 @@ void copy(const MOX_ValueMapArray& source, MOX_ValueMapArray& out)
 
 void copy(const MOX_InstanceArray& source, MOX_InstanceArray& out)
 {
-    out = {allocateArray<MOX_Instance*>(source.count), source.count};
+    out = {newArray<MOX_Instance*>(source.count), source.count};
     MOX_Session session{};
     for (int32_t i = 0; source.items && i < source.count && source.items[i]; ++i) {
         if (failed(MOX_CloneObject(&session, &out.items[i], source.items[i])))
@@ -77,7 +68,7 @@ void copy(const MOX_InstanceArray& source, MOX_InstanceArray& out)
 
 void copy(const MOX_NumberArray& source, size_t size, MOX_NumberArray& out)
 {
-    out = {allocateArray<uint64_t>(source.count), source.count};
+    out = {newArray<uint64_t>(source.count), source.count};
     if (source.items && source.count > 0)
         memcpy(out.items, source.items, static_cast<size_t>(source.count) * size);
 }
@@ -291,11 +282,18 @@ void InstanceDeleter::operator()(MOX_Instance* instance) const
 
 MOX_InstanceList InstanceList::release()
 {
-    auto* list = allocateArray<MOX_Instance*>(static_cast<int32_t>(instances.size()));
+    auto* list = newArray<MOX_Instance*>(instances.size());
     for (size_t i = 0; i < instances.size(); ++i)
         list[i] = instances[i].release();
     instances.clear();
     return list;
+}
+
+MOX_InstanceList listOf(InstancePtr instance)
+{
+    InstanceList list;
+    list.add(std::move(instance));
+    return list.release();
 }
 
 NewInstance newInstance(MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId& id)

@@ -1,7 +1,6 @@
 // The inside of an instance, and owners for instances and their lists.
 #pragma once
 
-#include <cstdlib>
 #include <memory>
 #include <new>
 #include <span>
@@ -134,6 +133,8 @@ private:
     std::vector<InstancePtr> instances;
 };
 
+MOX_InstanceList listOf(InstancePtr); // of one object
+
 using Objects = std::span<MOX_Instance* const>;
 
 // The objects of a list, which ends with NULL or after this many. A negative count does not limit it.
@@ -187,7 +188,7 @@ struct MOX_Instance {
     mox::HeldError operationError;
     int32_t operationErrorOpcode = 0;
     mox::HeldError objectError;
-    int32_t restOperation = -1;           // 16 to 8192: an object of a REST request
+    int32_t restOperation = -1;           // of a REST request: 16 to 8192; of a plain XML request: its opcode
     const MOX_AuditData* audit = nullptr; // of the request that the object belongs to
     mox::ObjectCharge charge;
 

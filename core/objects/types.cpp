@@ -4,8 +4,6 @@
 #include <cstring>
 #include <iterator>
 
-#include <strings.h>
-
 namespace mox {
 namespace {
 

@@ -1,7 +1,6 @@
 // The property types: how documents name them, how wide their values are.
 #pragma once
 
-#include <optional>
 #include <string_view>
 
 #include <mox/property.h>
@@ -36,5 +35,16 @@ struct Integer {
 
 Integer readInteger(const PropertyType&, const void* value);
 void writeInteger(const PropertyType&, void* value, uint64_t bits);
+
+// The texts of an entry of a value map; empty for NULL.
+inline std::string_view idOfEntry(const MOX_ValueMapEntry& entry)
+{
+    return entry.mapId ? entry.mapId : "";
+}
+
+inline std::string_view textOfEntry(const MOX_ValueMapEntry& entry)
+{
+    return entry.value ? entry.value : "";
+}
 
 } // namespace mox

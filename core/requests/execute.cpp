@@ -152,7 +152,7 @@ std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, 
         return {{current, fabricId, target}};
     std::vector<Run> runs;
     for (int i = 0; i < static_cast<int>(std::size(session.fabricIds)); ++i) {
-        if (isFabric(session.fabricIds[i]))
+        if (isFabricId(session.fabricIds[i]))
             runs.push_back({i, session.fabricIds[i], wwnOf(i),
                             VF_ENABLED() && ls_get_attribute(i, "FID", nullptr) != session.fabricIds[i]});
     }
@@ -175,6 +175,19 @@ int32_t verify(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t o
     if (restFormat != MOX_PLAIN_XML || caller.mode == classBasedRights)
         return verifyRbac_mox(&id, opcode, userRole, caller.chassisRole, fabricId, method);
     return LQAuthMode ? 0 : verifyRbac(&id, opcode, userRole, caller.chassisRole, fabricId, method);
+}
+
+// Returns 0 when the caller may run the operation on the object in the fabric. The method is the name of an Extrinsic
+// method, or else NULL.
+int32_t authorize_object_op(const MOX_Session& session, const MOX_AuthInfo* caller, int32_t opcode,
+                            const MOX_Instance* object, int32_t fabricId, int32_t restFormat, const char* method)
+{
+    if (session.flags & MOX_SESSION_REST)
+        return 0; // the front end has authorised the request
+    if (!object || static_cast<uint32_t>(opcode) > highestOpcode || !caller)
+        return -1;
+    const auto* known = classByName(object->classId.name);
+    return known ? verify(session, *caller, opcode, *known->entry.classId, fabricId, restFormat, method) : -1;
 }
 
 const MOX_ClassId noClass{.index = -1};
@@ -493,17 +506,6 @@ void addRefusedObjects(MOX_Session& session, const MOX_Request& request, MOX_Ope
 MOX_Result notAuthorized()
 {
     return failure(MOX_NOT_AUTHORIZED, "Authorization Error");
-}
-
-int32_t authorize_object_op(const MOX_Session& session, const MOX_AuthInfo* caller, int32_t opcode,
-                            const MOX_Instance* object, int32_t fabricId, int32_t restFormat, const char* method)
-{
-    if (session.flags & MOX_SESSION_REST)
-        return 0; // the front end has authorised the request
-    if (!object || static_cast<uint32_t>(opcode) > highestOpcode || !caller)
-        return -1;
-    const auto* known = classByName(object->classId.name);
-    return known ? verify(session, *caller, opcode, *known->entry.classId, fabricId, restFormat, method) : -1;
 }
 
 MOX_AuthInfo rightsHere(const MOX_Session& session, const MOX_AuthInfo& caller)

@@ -41,11 +41,6 @@ extern std::chrono::milliseconds asyncCommandLimit;
 extern const mox_obj_err_t authorizationError;
 MOX_Result notAuthorized();
 
-// Returns 0 when the caller may run the operation on the object in the fabric. The method is the name of an Extrinsic
-// method, or else NULL.
-int32_t authorize_object_op(const MOX_Session&, const MOX_AuthInfo*, int32_t opcode, const MOX_Instance*,
-                            int32_t fabricId, int32_t restFormat, const char* method);
-
 // The caller's rights on the current logical switch, for a request that runs elsewhere. If authId is not NULL, the
 // caller gave their credentials, and their role in each fabric is in the session's table.
 MOX_AuthInfo rightsHere(const MOX_Session&, const MOX_AuthInfo&);

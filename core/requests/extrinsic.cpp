@@ -63,9 +63,7 @@ void addResults(MOX_Operation& operation, MOX_InstanceList objects)
 
 void addResult(MOX_Operation& operation, InstancePtr object)
 {
-    InstanceList objects;
-    objects.add(std::move(object));
-    addResults(operation, objects.release());
+    addResults(operation, listOf(std::move(object)));
 }
 
 MethodInput methodInput(MOX_Session* session, MOX_Operation* operation, std::string_view className,

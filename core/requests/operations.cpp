@@ -5,16 +5,24 @@
 #include <mox/metadata.h>
 #include <mox/operation.h>
 
+#include "platform/allocated.h"
 #include "platform/switch/wwn.h"
 #include "tarix/ct.h"
 #include "core/streams/streams.h"
 
 namespace mox {
 
-const mox_obj_err_t methodNotSupported = libraryError(MOX_METHOD_NOT_SUPPORTED, "method not supported");
-const mox_obj_err_t associationNotSupported = libraryError(MOX_NOT_SUPPORTED, "method not supported");
+// Runs one operation on one object at another switch. With a list, the answer's objects go into it; without one, the
+// answer replaces the object's contents.
+static MOX_Result mox_ProcessRemoteReq(MOX_Session*, const uint8_t* targetWwn, int32_t opcode, MOX_Instance&,
+                                       MOX_InstanceList* out);
 
 namespace {
+
+// The first is for operations on one object and plain enumerations, the second for operations on associations and for
+// Rename.
+const mox_obj_err_t methodNotSupported = libraryError(MOX_METHOD_NOT_SUPPORTED, "method not supported");
+const mox_obj_err_t associationNotSupported = libraryError(MOX_NOT_SUPPORTED, "method not supported");
 
 const MOX_OperationTable* operationsOf(const MOX_Instance& instance)
 {
@@ -57,9 +65,7 @@ MOX_Result listWithError(MOX_Session* session, const uint8_t* targetWwn, const M
             return result;
         if (error)
             addOperationError(session, *instance, opcode, *error);
-        InstanceList list;
-        list.add(std::move(instance));
-        *out = list.release();
+        *out = listOf(std::move(instance));
         return success();
     });
 }
@@ -278,13 +284,13 @@ static MOX_Result askOtherSwitch(MOX_Session* session, const uint8_t* targetWwn,
     char* text = nullptr;
     int32_t length = 0;
     auto result = MOX_EncodeXML(session, &text, &length, &request);
-    const std::unique_ptr<char, decltype(&free)> document(text, free);
+    const Allocated<char> document(text);
     if (failed(result))
         return result;
     char* answer = nullptr;
     int32_t answerLength = 0;
     result = MOX_CtRequest(targetWwn, static_cast<uint16_t>(opcode), text, length, &answer, &answerLength);
-    const std::unique_ptr<char, decltype(&free)> reply(answer, free);
+    const Allocated<char> reply(answer);
     return failed(result) ? result : readAnswer(session, targetWwn, answer, answerLength, instance, out);
 }
 

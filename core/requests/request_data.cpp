@@ -47,7 +47,7 @@ try {
     return -1;
 }
 
-// Returns the first value with whose name the given one begins.
+// Returns the first value whose name is the given one or a beginning of it.
 void* mox_getNVData(const char* name)
 {
     if (!name || !data)

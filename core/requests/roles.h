@@ -10,6 +10,7 @@
 #include <mox/async.h>
 #include <mox/session.h>
 
+#include "platform/switch/switch_records.h"
 #include "platform/system/caller.h"
 #include "tarix/ls.h"
 #include "tarix/rbac.h"
@@ -28,16 +29,11 @@ inline int32_t currentFabric()
     return ls_get_attribute(getMySwitch(), "FID", nullptr);
 }
 
-inline bool isFabric(int32_t fabricId)
-{
-    return fabricId >= 1 && fabricId <= 128;
-}
-
 // The caller's role in a fabric, or MOX_NO_ROLE. If they gave credentials, the table holds all their roles. Otherwise
 // the rights count, and for other fabrics than their own the table, if the front end has filled it.
 inline int32_t roleIn(const int32_t (&roleTable)[256], const MOX_AuthInfo& caller, int32_t ownFabric, int32_t fabricId)
 {
-    const bool isOther = isFabric(fabricId) && fabricId != ownFabric;
+    const bool isOther = isFabricId(fabricId) && fabricId != ownFabric;
     if (!VF_ENABLED() || !(caller.authId || (isOther && isFilled(roleTable))))
         return caller.userRole;
     if (fabricId == MOX_CHASSIS_ENTRY)
@@ -97,7 +93,7 @@ inline bool hasRightsOf(const int32_t (&roleTable)[256], const MOX_AuthInfo& cal
         return false;
     return !(sender.sessionFlags & MOX_SESSION_ALL_FABRICS) ||
            std::ranges::all_of(sender.context.fabricIds,
-                               [&](int32_t fabricId) { return !isFabric(fabricId) || coversIn(fabricId); });
+                               [&](int32_t fabricId) { return !isFabricId(fabricId) || coversIn(fabricId); });
 }
 
 } // namespace mox

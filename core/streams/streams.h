@@ -3,7 +3,6 @@
 // it are declared in mox/request.h.
 #pragma once
 
-#include <ctime>
 #include <functional>
 #include <string>
 

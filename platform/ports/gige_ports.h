@@ -1,8 +1,6 @@
 // The GigE ports of the current logical switch. They are on its extension blades.
 #pragma once
 
-#include <functional>
-#include <optional>
 #include <string>
 #include <vector>
 

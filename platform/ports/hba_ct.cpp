@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
-#include <string>
 
 #include <mox/platform.h>
 #include <mox/plugin_kit/switch.h>

@@ -44,6 +44,12 @@ std::optional<int32_t> leadingNumber(std::string_view text, int32_t limit = std:
     return static_cast<int32_t>(value);
 }
 
+// Returns 0 when the text has only decimal digits or is empty, else -1.
+int32_t check_integer_param(std::string_view text)
+{
+    return text.find_first_not_of("0123456789") == text.npos ? 0 : -1;
+}
+
 std::optional<int32_t> number(std::string_view text)
 {
     return check_integer_param(text) == 0 ? leadingNumber(text) : std::nullopt;
@@ -149,14 +155,14 @@ std::optional<SlotPort> process_slotport_str(std::string_view text)
     return SlotPort{*slot, *port};
 }
 
+int32_t userPortOf(const std::optional<SlotPort>& at)
+{
+    return at ? fchassisUserPortNumber(at->slot, 0, at->port) : -1;
+}
+
 std::optional<int32_t> process_slot_str(std::string_view text)
 {
     return number(nextPart(text, '/'));
-}
-
-int32_t check_integer_param(std::string_view text)
-{
-    return text.find_first_not_of("0123456789") == text.npos ? 0 : -1;
 }
 
 std::vector<std::string> portListItems(std::string_view text, int32_t objectType, bool isRest)

@@ -17,10 +17,8 @@ struct SlotPort {
 };
 
 std::optional<SlotPort> process_slotport_str(std::string_view text);
+int32_t userPortOf(const std::optional<SlotPort>&);             // negative when there is no such port
 std::optional<int32_t> process_slot_str(std::string_view text); // ignores a "/" and what follows it
-
-// Returns 0 when the text has only decimal digits or is empty, else -1.
-int32_t check_integer_param(std::string_view text);
 
 // Returns the items that MOXQMTPortListParser puts into its list.
 std::vector<std::string> portListItems(std::string_view text, int32_t objectType, bool isRest);

@@ -69,7 +69,8 @@ int32_t mox_convertSpeedtoMB(int32_t code)
     return code >= 0 && code < static_cast<int32_t>(std::size(speeds)) ? speeds[code] : -1;
 }
 
-uint32_t mox_tqGetPortCapability(int32_t port)
+// Returns what flow monitoring can do at the port, or 0 while it is not available (mox/agents.h).
+static uint32_t mox_tqGetPortCapability(int32_t port)
 {
     return mox_get_TQ_status() == 0 ? std::max(tqGetPortCapability(port), 0) : 0;
 }

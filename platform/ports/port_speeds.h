@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 
 namespace mox {
 
@@ -12,8 +11,5 @@ int32_t mox_convertSpeedtoMB(int32_t code);
 
 // Returns the features that management shows, one bit for each. NULL has none.
 uint32_t getPortCapSupported(const uint32_t* capabilities, int32_t port);
-
-// Returns what flow monitoring can do at the port, or 0 while it is not available (mox/agents.h).
-uint32_t mox_tqGetPortCapability(int32_t port);
 
 } // namespace mox

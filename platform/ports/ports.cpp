@@ -53,6 +53,12 @@ uint8_t portType(int32_t port)
     return membership(port) & PortMap::TYPE;
 }
 
+bool hasPlainType(int32_t port)
+{
+    constexpr uint8_t harmlessType = 0x4;
+    return (portType(port) & ~harmlessType) == 0;
+}
+
 int32_t userPortLimit()
 {
     const auto* current = switchRecord();

@@ -23,7 +23,8 @@ const PortRecord* usablePort(int32_t port);
 bool isUserPort(int32_t port);
 // Whether a port is usable and is of at least one of these kinds.
 bool hasKind(int32_t port, uint32_t kinds);
-uint8_t portType(int32_t port); // PortMap::TYPE bits
+uint8_t portType(int32_t port);  // PortMap::TYPE bits
+bool hasPlainType(int32_t port); // no special one, such as FCoE or the logical port of a trunk
 
 // All user port numbers are below this limit.
 int32_t userPortLimit();
@@ -59,8 +60,8 @@ std::string getPortMod(int32_t port);
 // Returns the WWN of the logical port of the trunk area that a port belongs to.
 std::optional<Wwn> getLgcPWWNforTAEnabledPort(int32_t port);
 
-// Returns the FC address of the port with this area id, in six hexadecimal digits, or nothing when no such port is
-// online. Users are then shown "NA".
+// Returns the FC address of the port with this area id, in six hexadecimal digits, or nothing when there is no such
+// port. Users are then shown "NA".
 std::optional<std::string> portaddress_fromareaid(int32_t areaId);
 
 // Whether a port is configured as a SIM port, and whether it is also online.

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <numeric>
-#include <string>
 
 #include "platform/ports/ports.h"
 #include "tarix/ag.h"
@@ -11,14 +10,6 @@
 namespace mox {
 
 namespace {
-
-// A port whose type has any other bit than this one does not join an F-port or N-port trunk.
-constexpr uint8_t plainType = 0x4;
-
-bool isPlain(int32_t port)
-{
-    return (portType(port) & ~plainType) == 0;
-}
 
 bool leadsIslTrunk(int32_t port)
 {
@@ -29,7 +20,7 @@ bool leadsTrunkOfKind(int32_t port, uint32_t kinds)
 {
     const auto* record = usablePort(port);
     return record && record->kind & kinds && !(record->kind & PortRecord::L_PORT) &&
-           record->flags & PortRecord::ACTIVE && isPlain(port) && fportLoopback(switchHandle(), port) == 0;
+           record->flags & PortRecord::ACTIVE && hasPlainType(port) && fportLoopback(switchHandle(), port) == 0;
 }
 
 std::vector<int32_t> unifiedMasters()
@@ -66,8 +57,9 @@ bool isInNPortTrunk(int32_t port, int32_t master)
 {
     constexpr int32_t none = 255; // 255 means that there is no master; a port with this number cannot be one
     const auto* record = findPort(port);
-    return record && isPlain(port) && !(record->flags & PortRecord::VALID && record->attributes & PortRecord::HIDDEN) &&
-           master != none && aglib_get_nport_master(port) == master;
+    return record && hasPlainType(port) &&
+           !(record->flags & PortRecord::VALID && record->attributes & PortRecord::HIDDEN) && master != none &&
+           aglib_get_nport_master(port) == master;
 }
 
 std::vector<int32_t> mox_portGetNInfo(int32_t master)
@@ -136,7 +128,7 @@ std::vector<int32_t> mox_GetTrunkAreaList()
         });
     };
     for (int32_t port = 0; port < userPortLimit(); ++port)
-        if (trunkAreaValid(port) && usablePort(port) && isPlain(port) && !isListed(port))
+        if (trunkAreaValid(port) && usablePort(port) && hasPlainType(port) && !isListed(port))
             listed.push_back(port);
     return listed;
 }

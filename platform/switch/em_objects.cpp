@@ -1,9 +1,8 @@
 #include "platform/switch/em_objects.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <memory>
 
+#include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/services.h"
 #include "platform/system/shared_segment.h"
@@ -42,7 +41,7 @@ int32_t mox_getAllEmObjects(std::vector<MOX_EmObject>& out)
     if (local_moxdGetAllEmObj) {
         MOX_EmObject* records = nullptr;
         const int32_t count = local_moxdGetAllEmObj(&records);
-        const std::unique_ptr<MOX_EmObject, decltype(&free)> owner(records, free);
+        const Allocated<MOX_EmObject> owner(records);
         if (records && count > 0)
             out.assign(records, records + count);
         return std::min(count, 0);
@@ -69,7 +68,7 @@ int32_t mox_getEmChassisObject(MOX_EmChassisObject& out)
     if (local_moxdGetEmChassisObject) {
         MOX_EmChassisObject* record = nullptr;
         const int32_t status = local_moxdGetEmChassisObject(&record);
-        const std::unique_ptr<MOX_EmChassisObject, decltype(&free)> owner(record, free);
+        const Allocated<MOX_EmChassisObject> owner(record);
         if (status == 0 && record)
             out = *record;
         return status == 0 && !record ? -1 : status;

@@ -59,6 +59,12 @@ constexpr int32_t routingBladesOlder[] = {24, 75};
 constexpr int32_t routingBladesNewer[] = {24, 37, 51, 55, 75, 77, 96, 97, 125, 126, 153, 186, 204, 229, 232};
 constexpr int32_t fcoeBlades[] = {74, 204, 229};
 
+// Returns 1 or 2 for the class of a chassis, or 0 for any other switch.
+int32_t isCorvidORHalden(int32_t model)
+{
+    return isOneOf(newerChassis, model) ? 2 : model == olderChassis;
+}
+
 constexpr int32_t blades = 1; // type in the inventory
 
 // How many SteadyMode objects the thread has, and the mode that it has read since the first of them.
@@ -110,11 +116,6 @@ bool mox_rest_is_platform_supported(uint32_t platformMask)
     default:
         return false;
     }
-}
-
-int32_t isCorvidORHalden(int32_t model)
-{
-    return isOneOf(newerChassis, model) ? 2 : model == olderChassis;
 }
 
 bool isBladeFCRCapable(int32_t bladeId)

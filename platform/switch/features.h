@@ -5,7 +5,8 @@
 
 namespace mox {
 
-// These set up and drop the answers that are kept for each logical switch. MOX_Initialize and MOX_Cleanup call them.
+// The first drops the answers that are kept for the current logical switch. The second has nothing to release.
+// MOX_Initialize and MOX_Cleanup call them.
 void partInit_vyx_utils();
 void partUnInit_vyx_utils();
 
@@ -25,8 +26,6 @@ public:
     SteadyMode& operator=(const SteadyMode&) = delete;
 };
 
-int32_t isCorvidORHalden(int32_t model); // 1 or 2: the class of a chassis; 0: any other switch
-
 // Blades are known by an id, which is a part of their type.
 inline int32_t getBladeId(uint32_t bladeType)
 {
@@ -39,7 +38,7 @@ bool isBladeFCOECapable(int32_t bladeId);
 // when there is no such slot, and -3 when it is empty.
 int32_t mox_switch_check_valid_slot(int32_t slot);
 
-bool hasFabricTag(); // whether the FC router knows the current logical switch
+bool hasFabricTag(); // whether the FC router knows the current logical switch, or does not answer
 
 enum OperationMode : int32_t { TELCO_MODEL = 1, ACCESS_GATEWAY = 2, BOARD_157 = 4 };
 int32_t getSwitchOperationMode(); // OperationMode bits; -1 when the platform did not answer

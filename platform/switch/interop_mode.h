@@ -1,7 +1,6 @@
 // The interoperability mode of the fabric: native, or one of those shared with Durvel switches.
 //
-// Two settings together give the mode. Requests can only return to native mode; the other changes are for switches that
-// still run in one of the other modes.
+// Two settings together give the mode. Requests can only return to native mode; only tests make the other changes.
 #pragma once
 
 #include <cstdint>

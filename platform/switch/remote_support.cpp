@@ -1,7 +1,6 @@
 #include "platform/switch/remote_support.h"
 
 #include <cstdio>
-#include <cstring>
 #include <new>
 #include <string>
 

@@ -50,6 +50,13 @@ const SwitchRecord* switchRecord()
     return records && current >= 0 && current < logicalSwitchLimit ? &records->switches[current] : nullptr;
 }
 
+bool isDomainId(int64_t id)
+{
+    const auto* record = switchRecord();
+    return record && id >= (record->fabric.flags & FabricParameters::DOMAIN_ZERO_ALLOWED ? 0 : 1) &&
+           id < record->domainLimit;
+}
+
 const PortMap* portMap()
 {
     const auto* instance = currentInstance();

@@ -16,6 +16,13 @@ bool switchIsDisabled(); // many settings can only be changed when it is
 const ChassisRecords* chassisRecords();
 // Returns the record of the current logical switch, or NULL when this process cannot see it.
 const SwitchRecord* switchRecord();
+// Whether a logical switch can have the fabric id, and a switch of this fabric the domain id.
+constexpr bool isFabricId(int64_t id)
+{
+    return id >= 1 && id <= 128;
+}
+bool isDomainId(int64_t id);
+
 // Returns which ports belong to the current logical switch, or NULL when there is no such switch.
 const PortMap* portMap();
 

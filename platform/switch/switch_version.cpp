@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <memory>
 #include <utility>
 
 #include <mox/records.h>
 
+#include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/result.h"
 #include "platform/switch/features.h"
@@ -34,12 +34,9 @@ public:
 };
 
 template <typename T>
-using Array = std::unique_ptr<T[], decltype(&free)>;
-
-template <typename T>
-Array<T> newArray(size_t count)
+Allocated<T[]> allocate(size_t count)
 {
-    return {static_cast<T*>(calloc(count, sizeof(T))), free};
+    return Allocated<T[]>(static_cast<T*>(calloc(count, sizeof(T))));
 }
 
 bool known()
@@ -73,8 +70,8 @@ int32_t askForAll()
         return -1;
     free(std::exchange(switchVersionListInfo, nullptr));
     free(std::exchange(ReturnValue, nullptr));
-    auto records = newArray<FupRecord>(slots);
-    auto status = newArray<int32_t>(size_t(slots) + 1);
+    auto records = allocate<FupRecord>(slots);
+    auto status = allocate<int32_t>(size_t(slots) + 1);
     if (!records || !status)
         return -1;
     status[0] = slots;

@@ -1,17 +1,15 @@
 #include "platform/system/caller.h"
 
-#include <pwd.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
-#include <cstdlib>
 #include <string>
 #include <string_view>
-#include <memory>
 #include <utility>
 
+#include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/session.h"
 #include "platform/system/lost_user.h"
@@ -47,7 +45,7 @@ int32_t groupOf(const char* role)
 
 std::string roleName(int32_t groupId)
 {
-    const std::unique_ptr<char, decltype(&free)> name(secAcctGetRoleFromGID(groupId), free);
+    const Allocated<char> name(secAcctGetRoleFromGID(groupId));
     return name ? name.get() : "unknown";
 }
 
@@ -152,15 +150,14 @@ std::string secAcctConvertGIDToStr(std::span<const int32_t> roles)
 
 CallerEnvironment::CallerEnvironment(const MOX_Session& session)
 {
-    constexpr int chassis = 255; // index in tables of roles
     const auto groups = callerGroups(session);
     const int logicalSwitch = getMySwitch();
     const int fabricId = ls_get_attribute(logicalSwitch, "FID", nullptr);
     variables = {
         "TARIX_SWITCHNO=" + std::to_string(logicalSwitch),
         "CURRENT_VF=" + std::to_string(fabricId),
-        "ROLE_ID=" + (fabricId >= 0 && fabricId < chassis ? roleName(groups[fabricId]) : "unknown"),
-        "CHASSIS_ROLEID=" + std::to_string(groups[chassis]),
+        "ROLE_ID=" + (fabricId >= 0 && fabricId < MOX_CHASSIS_ENTRY ? roleName(groups[fabricId]) : "unknown"),
+        "CHASSIS_ROLEID=" + std::to_string(groups[MOX_CHASSIS_ENTRY]),
         "VFROLEMAP=" + (isFilled(session.roleTable) ? secAcctConvertGIDToStr(session.roleTable) : ""),
     };
     for (const auto& variable : variables)
@@ -175,7 +172,7 @@ CallerEnvironment::~CallerEnvironment()
     geps_use_variables(outerList);
 }
 
-int32_t mox_get_geps_app_name()
+static int32_t mox_get_geps_app_name()
 {
     const char* name = geps_app_name();
     for (const auto& application : applications)

@@ -109,7 +109,6 @@ enum ApplicationCode : int32_t {
     KOVRIN_MP = 16,
     KOVRIN_GV = 17,
 };
-int32_t mox_get_geps_app_name();
 int32_t mox_get_extension_app_name(const MOX_Session*);
 
 } // namespace mox

@@ -32,9 +32,6 @@ struct TimeLimit {
     {
     }
 
-    // For the few commands that must never be cut short. Let other requests run meanwhile (OthersMayRun).
-    static TimeLimit none([[maybe_unused]] const char* whyNot) { return std::chrono::years(1); }
-
     std::chrono::milliseconds length = usualTimeLimit;
 };
 

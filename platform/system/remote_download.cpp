@@ -1,7 +1,6 @@
 #include "platform/system/remote_download.h"
 
 #include <ftw.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstdio>

@@ -6,7 +6,7 @@
 namespace mox {
 
 struct RemoteFile {
-    std::string protocol; // begins with "ftp", "scp" or "sftp"
+    std::string protocol; // "ftp", or begins with "scp" or "sftp"
     std::string host;     // name or address
     std::string user;
     std::string password; // may be empty

@@ -2,10 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cstdlib>
-
-#include "platform/result.h"
-#include "tarix/esm.h"
 
 namespace mox {
 namespace {
@@ -94,13 +90,6 @@ std::string mox_TimeToRFC3339(time_t time)
     if (length < 2)
         return {};
     return std::string(text, length).insert(length - 2, ":");
-}
-
-std::string mox_esm_lasterr(int32_t code)
-{
-    constexpr size_t bufferSize = 255;
-    const char* text = esm_lasterr(code);
-    return REST_errorTagFormat(text ? text : "", bufferSize);
 }
 
 int32_t cpy_data(std::string& buffer, std::string_view text, size_t size)

@@ -3,7 +3,6 @@
 
 #include <cstdint>
 #include <ctime>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -32,9 +31,6 @@ std::string_view cutText(std::string_view, size_t size);
 
 // The local time, "2024-05-01T13:00:00+02:00"; empty when it cannot be written.
 std::string mox_TimeToRFC3339(time_t);
-
-// Returns the extension service's latest error text for a return code, on one line.
-std::string mox_esm_lasterr(int32_t code);
 
 // Appends a text. Returns -1 and appends nothing when the result with its NUL would reach the size.
 int32_t cpy_data(std::string& buffer, std::string_view text, size_t size);

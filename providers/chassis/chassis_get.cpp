@@ -13,7 +13,7 @@
 #include "platform/switch/system_module.h"
 #include "platform/switch/wwn.h"
 #include "platform/system/paths.h"
-#include "platform/system/restart.h"
+#include "platform/system/uptime.h"
 #include "platform/text/numbers.h"
 #include "platform/text/values.h"
 #include "providers/chassis/chassis_commands.h"

@@ -44,14 +44,6 @@ inline std::string_view firstLineOf(std::string_view message)
 
 // ---- Rules
 
-// Applies a rule only to REST requests. Others skip the property.
-template <auto rule, typename Turn>
-void restOnly(Turn& turn)
-{
-    if (turn.isRest())
-        rule(turn);
-}
-
 void valueOrUnsupported(PropertyGet& get, bool exists, const auto& value)
 {
     if (exists)

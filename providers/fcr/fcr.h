@@ -26,11 +26,6 @@ mox_obj_err_t readError(int32_t code, std::string_view text, std::string_view if
 constexpr char notRunning[] = "FC Router daemon is not running";
 constexpr char invalidFabricId[] = "Invalid Fabric ID. Enter a valid Fabric ID in the range [1-128]";
 
-constexpr bool isFabricId(int64_t number)
-{
-    return number >= 1 && number <= 128;
-}
-
 constexpr bool isDomain(int64_t number)
 {
     return number >= 1 && number <= 239;

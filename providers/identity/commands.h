@@ -4,7 +4,6 @@
 #include <cctype>
 #include <cstring>
 #include <initializer_list>
-#include <string>
 #include <string_view>
 
 #include "platform/system/child.h"

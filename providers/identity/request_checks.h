@@ -1,8 +1,6 @@
 // What the classes of identity and access share: their error records and their checks of a request.
 #pragma once
 
-#include <initializer_list>
-
 #include "core/kit/fill_from.h"
 #include "core/kit/refusals.h"
 #include "platform/allocated.h"

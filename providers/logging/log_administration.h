@@ -1,8 +1,6 @@
 // Shared by the classes for logs and auditing.
 #pragma once
 
-#include <mutex>
-
 #include "core/kit/enumeration.h"
 #include "platform/text/words.h"
 #include "tarix/logs.h"

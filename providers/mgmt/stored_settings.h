@@ -1,28 +1,13 @@
 // Reads and writes settings in the configuration, for exported functions that return a status.
 #pragma once
 
-#include <cstdlib>
 #include <cstring>
-#include <memory>
 
 #include "platform/allocated.h"
 #include "platform/result.h"
 #include "tarix/config.h"
 
 namespace mox {
-
-// Runs the body of an exported function whose result is not a MOX_Result. If it throws, the function returns the given
-// value.
-template <typename Result, typename Body>
-Result orOnFailure(Result otherwise, Body&& body) noexcept
-{
-    const PlainLocale locale;
-    try {
-        return body();
-    } catch (...) {
-        return otherwise;
-    }
-}
 
 // A text from the configuration. The status is negative if it could not be read.
 struct StoredText {

@@ -15,22 +15,6 @@ void getText(auto& get)
     get.value(textOfField(get.from.*field));
 }
 
-// An array that a service has allocated. `count` is the service's result, and negative after a failure.
-template <typename Entry>
-struct HandedArray {
-    explicit HandedArray(auto&& read)
-    {
-        Entry* array = nullptr;
-        count = read(&array);
-        block.reset(array);
-    }
-
-    std::span<const Entry> entries() const { return {block.get(), block && count > 0 ? size_t(count) : 0}; }
-
-    Allocated<Entry> block;
-    int count;
-};
-
 inline std::string portIdText(uint32_t portId)
 {
     return format("0x%06x", portId);

@@ -1,6 +1,5 @@
 #include "providers/operations/transfer_connection.h"
 
-#include <algorithm>
 #include <cstring>
 #include <string_view>
 #include <mox/classes/identity_ssh.h>

@@ -3,8 +3,6 @@
 #include <pwd.h>
 #include <unistd.h>
 
-#include <optional>
-
 #include "platform/guards.h"
 #include "platform/switch/admin_domains.h"
 #include "providers/identity/local_account.h"
@@ -213,7 +211,7 @@ int32_t getUserADInfo(const char* user, MOX_UserADInfo* info)
         const int userId = secAcctIdGet(account.get());
         info->allADAccess = userId >= 0 && userId <= lastBuiltInUser;
     }
-    return guardedWith(NO_MEMORY, [&] {
+    return guardedWith<int32_t>(NO_MEMORY, [&] {
         findHome(*account, domains, virtualFabrics, *info);
         auto names = handOut(grantedNames(domains));
         if (virtualFabrics)

@@ -106,7 +106,7 @@ int32_t mox_getAllEmObjects(EmObject** out)
     if (!out)
         return -1;
     *out = nullptr;
-    return plugin_kit::guardedWith(-1, [&] {
+    return guardedWith(-1, [&] {
         std::vector<EmObject> objects;
         if (mox::mox_getAllEmObjects(objects) != 0)
             return -1;

@@ -2,22 +2,11 @@
 #pragma once
 
 #include <new>
-#include <vector>
 
 #include "platform/allocated.h"
 #include "platform/result.h"
 
 namespace mox::plugin_kit {
-
-// Runs the body of an exported function that returns no MOX_Result. Any exception becomes the code `failure`.
-template <typename Body>
-int32_t guardedWith(int32_t failure, Body&& body) noexcept
-try {
-    const PlainLocale locale;
-    return body();
-} catch (...) {
-    return failure;
-}
 
 // Copies the items to a block that the caller frees; NULL for an empty list.
 template <typename Item>

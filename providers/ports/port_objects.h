@@ -23,8 +23,7 @@ inline void setSystemKeys(MOX_Session* session, MOX_Instance& object, const std:
 // Whether the port belongs to the logical switch and has no special type, such as FCoE.
 inline bool isPlainPort(int32_t port)
 {
-    constexpr uint8_t harmlessType = 0x4;
-    return findPort(port) && (portType(port) & ~harmlessType) == 0;
+    return findPort(port) && hasPlainType(port);
 }
 
 // Whether it is a single F-port or any member of an F-port trunk.

@@ -3,7 +3,6 @@
 
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "platform/switch/switch_records.h"
 #include "platform/switch/wwn.h"

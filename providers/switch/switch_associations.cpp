@@ -1,5 +1,4 @@
 // Zorvant_Switch: the ports and modules that belong to the switch.
-#include <iterator>
 
 #include "platform/text/beginnings.h"
 #include "providers/ports/ports.h"

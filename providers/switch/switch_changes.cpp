@@ -1,7 +1,6 @@
 #include "providers/switch/switch_changes.h"
 
 #include <algorithm>
-#include <span>
 
 #include "platform/ports/gige_ports.h"
 #include "platform/result.h"

@@ -7,7 +7,7 @@
 #include "platform/switch/clock.h"
 #include "platform/system/child.h"
 #include "platform/system/paths.h"
-#include "platform/system/restart.h"
+#include "platform/system/uptime.h"
 #include "platform/allocated.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"

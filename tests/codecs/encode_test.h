@@ -1,7 +1,6 @@
 // Encodes objects as the request handlers do.
 #pragma once
 
-#include <memory>
 #include <string>
 #include <vector>
 

@@ -1,7 +1,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <arpa/inet.h>
 #include <mox/classes/identity_passwords.h>
 #include <mox/classes/operations_status.h>
 #include <mox/classes/rest_examples.h>

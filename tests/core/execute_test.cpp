@@ -5,6 +5,7 @@
 
 #include "core/requests/execute.h"
 #include "core/requests/extrinsic.h"
+#include "platform/allocated.h"
 #include "platform/switch/wwn.h"
 #include "tarix/geps.h"
 #include "tarix/standin/model.h"
@@ -301,7 +302,7 @@ TEST_F(ExecuteTest, OnlyASingleEnumerationGoesIntoAResponseFile)
     const auto response = [&] {
         int32_t length = 0;
         char* text = get_file_response(ResponseFile(false).name, &length);
-        const std::unique_ptr<char, decltype(&free)> owner(text, free);
+        const Allocated<char> owner(text);
         return text != nullptr;
     };
     EXPECT_EQ(setsOf(1), 0);

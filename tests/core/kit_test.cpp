@@ -129,8 +129,9 @@ TEST_F(KitTest, AMissingTextIsReportedWhereTheClientLooks)
     const auto& name = ZORVANT_ALIAS_ALIASNAME_ID;
     const auto absent = object(ZORVANT_ALIAS_ID), empty = object(ZORVANT_ALIAS_ID);
     set(&session, *empty, name, "");
+    const auto noName = libraryError(MOX_MISSING_KEY, "no name");
     for (auto* alias : {absent.get(), empty.get()})
-        EXPECT_THROW(requiredOnProperty({&session, *alias, MOX_OP_SET}, name, "no name"), Failure);
+        EXPECT_THROW(refuseProperty({&session, *alias, MOX_OP_SET}, name, noName), Failure);
     EXPECT_EQ(textOfError(absent->operationError), "no name");
     EXPECT_EQ(propertyError(*empty, name), "no name");
     EXPECT_FALSE(holdsError(empty->operationError));

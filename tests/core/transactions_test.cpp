@@ -1,4 +1,3 @@
-#include <unistd.h>
 
 #include "core/async/async_record.h"
 #include "core/async/request_files.h"

@@ -1,6 +1,4 @@
 // Has the daemon run methods as async requests, and polls for their results.
-#include <chrono>
-#include <thread>
 
 #include "core/async/async_record.h"
 #include "core/async/request_files.h"

@@ -1,9 +1,7 @@
 // Checks for which user and on which logical switch a request runs, however it reaches its provider. The daemon's parts
 // run in this process.
-#include <chrono>
 #include <filesystem>
 #include <mutex>
-#include <thread>
 #include <mox/classes/core.h>
 #include <mox/classes/operations_status.h>
 #include <mox/classes/rest_examples.h>

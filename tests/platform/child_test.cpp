@@ -9,8 +9,6 @@
 
 #include <cerrno>
 #include <csignal>
-#include <fstream>
-#include <iterator>
 #include <thread>
 
 #include "platform/system/awaited_child.h"

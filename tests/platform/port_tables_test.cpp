@@ -5,7 +5,7 @@
 
 #include "platform/ports/port_speeds.h"
 #include "platform/switch/hardware.h"
-#include "platform/text/extension_enums.h"
+#include "platform/text/extension_codes.h"
 #include "tarix/standin/control.h"
 
 namespace mox {

@@ -3,7 +3,6 @@
 
 #include <unistd.h>
 
-#include <cstring>
 #include <thread>
 #include <utility>
 
@@ -12,7 +11,7 @@
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/system/files.h"
-#include "platform/system/restart.h"
+#include "platform/system/uptime.h"
 #include "platform/text/arguments.h"
 #include "tarix/standin/control.h"
 #include "tarix/standin/ag_vf/gateway.h"

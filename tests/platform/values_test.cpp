@@ -1,3 +1,4 @@
+#include "platform/text/extension_codes.h"
 #include "platform/text/values.h"
 
 #include "platform/text/base64.h"

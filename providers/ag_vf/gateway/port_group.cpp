@@ -16,10 +16,8 @@ constexpr char tooManyFPorts[] = "Exceeds maximum F_Ports supported";
 // Whether a port is an ordinary one. Only the numbers of such ports can be ids of groups.
 bool isPlainPort(int64_t port)
 {
-    constexpr uint8_t specialTypes = 0x7b;
     const auto* ports = portMap();
-    if (!ports || port < 0 || port >= fcPortLimit || !(ports->fc[port] & PortMap::MEMBER) ||
-        ports->fc[port] & specialTypes)
+    if (!ports || port < 0 || port >= fcPortLimit || !(ports->fc[port] & PortMap::MEMBER) || !hasPlainType(port))
         return false;
     const auto* record = findPort(port);
     return !record || !(record->flags & PortRecord::VALID && record->attributes & PortRecord::HIDDEN);

@@ -13,11 +13,6 @@ constexpr char membersNotRead[] = "Failed to fetch port list";
 constexpr char lislMismatch[] = "LISL mode mismatch between ver1 and ver2";
 constexpr char invalidFiconMode[] = "Invalid value for FICON mode";
 
-constexpr bool isFabricId(int64_t number)
-{
-    return number >= 1 && number <= 128;
-}
-
 void requireVirtualFabrics(const ObjectRequest&);
 
 // The fabric id of the logical switch that the request names. Refuses the request when there is none.

@@ -6,6 +6,7 @@
 #include "platform/switch/switch_records.h"
 #include "platform/switch/system_module.h"
 #include "platform/system/caller.h"
+#include "platform/text/extension_codes.h"
 #include "platform/text/values.h"
 #include "providers/chassis/blades/blade.h"
 #include "providers/chassis/product_names.h"

@@ -7,6 +7,7 @@
 #include "platform/log.h"
 #include "platform/system/caller.h"
 #include "platform/system/settle.h"
+#include "platform/text/extension_codes.h"
 #include "platform/text/values.h"
 #include "providers/chassis/blades/blade.h"
 #include "providers/common/delayed_reboot.h"

@@ -2,7 +2,6 @@
 // service.
 #include <cstdio>
 #include <cstdlib>
-#include <memory>
 
 #include <mox/ethernet.h>
 

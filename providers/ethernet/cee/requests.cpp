@@ -16,11 +16,6 @@ bool isNamed(const MOX_ValueMapEntry& entry, std::string_view word)
     return !idOfEntry(entry).empty() && word.starts_with(idOfEntry(entry));
 }
 
-int32_t userPortOf(const std::optional<SlotPort>& at)
-{
-    return at ? fchassisUserPortNumber(at->slot, 0, at->port) : -1;
-}
-
 bool isGePortHere(const SlotPort& at)
 {
     const int32_t port = fswitchGeUserPortNumber(at.slot, 0, at.port);

@@ -45,8 +45,7 @@ std::optional<std::vector<Record>> recordsIn(const EthernetReply& reply, size_t 
 
 // ---- Ports
 
-int32_t userPortOf(const std::optional<SlotPort>&); // negative when there is no such port
-bool isGePortHere(const SlotPort&);                 // looks in the current logical switch
+bool isGePortHere(const SlotPort&); // looks in the current logical switch
 
 // The Ethernet ports of the current logical switch; no value when the platform cannot list them.
 struct EthernetPort {

@@ -1,9 +1,6 @@
 // What the classes of the extension ports share: checks, error records, and the ports themselves.
 #pragma once
 
-#include <cstdlib>
-#include <memory>
-
 #include "core/kit/enumeration.h"
 #include "platform/allocated.h"
 #include "platform/application_error.h"

@@ -43,7 +43,7 @@ std::optional<bool> isFlexPort(int32_t port)
 FlexPort requestedPort(MOX_Session* session, MOX_Instance& object)
 {
     const auto place = process_slotport_str(findText(object, ZORVANT_FLEXPORT_SLOTPORT_ID).value_or(""));
-    const int32_t port = place ? fchassisUserPortNumber(place->slot, 0, place->port) : -1;
+    const int32_t port = userPortOf(place);
     if (!isUserPort(port))
         refusePort(session, object, "invalid port number.");
     return {*place, port};

@@ -4,6 +4,7 @@
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/caller.h"
+#include "platform/text/extension_codes.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/common/flag_answer.h"

@@ -1,11 +1,11 @@
 // Zorvant_SwitchGigEPort: changes a GE port. The speed, auto-negotiation and the timeout of a port channel member are
 // sent after the other properties, unless one of those ended the request.
-#include "codecs/rest/deprecated_leaves.h"
+#include "core/kit/deprecated_leaves.h"
 #include "core/kit/as_read.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/caller.h"
-#include "platform/text/extension_enums.h"
+#include "platform/text/extension_codes.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/ethernet/extension/classes.h"

@@ -1,7 +1,7 @@
 // Zorvant_SwitchPortIPInterface: the IP interfaces of GE and LAN ports, and the path-MTU probe.
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
-#include "platform/text/extension_enums.h"
+#include "platform/text/extension_codes.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/ethernet/extension/classes.h"

@@ -1,6 +1,6 @@
 // Zorvant_IPRoute: the IP routes of GE and LAN ports.
 #include "platform/log.h"
-#include "platform/text/extension_enums.h"
+#include "platform/text/extension_codes.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/ethernet/extension/classes.h"

@@ -2,6 +2,7 @@
 
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
+#include "platform/text/extension_codes.h"
 #include "platform/text/numbers.h"
 #include "platform/text/values.h"
 #include "tarix/ad.h"

@@ -46,8 +46,8 @@ void describeNeighbour(MOX_Session* session, MOX_Instance& node, int32_t port)
 
 void addDevices(const ObjectRequest& request, const uint8_t* targetWwn, const uint8_t* portWwn, ListBuilder& list)
 {
-    const Entries<uint32_t> portIds([&](uint32_t** out) { return nsFPnameToIds(portWwn, out); });
-    for (const uint32_t portId : portIds.all()) {
+    const HandedArray<uint32_t> portIds([&](uint32_t** out) { return nsFPnameToIds(portWwn, out); });
+    for (const uint32_t portId : portIds.entries()) {
         Wwn device{};
         if (nsIdToWwn(portId, device.data()) != 0) {
             request.reportOperation(lookupError("No connected device found"));

@@ -1,31 +1,11 @@
 // What the classes of logged-in devices share.
 #pragma once
 
-#include <functional>
-#include <span>
-
 #include "core/kit/enumeration.h"
 #include "providers/fabric/answers.h"
 #include "tarix/name_server.h"
 
 namespace mox {
-
-// An answer of the name server: its entries. A negative count is a failure.
-template <typename Entry>
-struct Entries {
-    Entries() = default;
-    template <typename Ask>
-    explicit Entries(Ask&& ask)
-    {
-        Entry* answer = nullptr;
-        count = ask(&answer);
-        owned.reset(answer);
-    }
-    std::span<const Entry> all() const { return {owned.get(), owned && count > 0 ? static_cast<size_t>(count) : 0}; }
-
-    int count = 0;
-    Allocated<Entry> owned;
-};
 
 // Describes a field with one of the name server's own functions.
 template <size_t size, typename Field>

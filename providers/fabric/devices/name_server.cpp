@@ -110,7 +110,7 @@ std::optional<uint32_t> parsePortId(std::string_view text)
 // ---- Queries. Each returns the entries that match a value. A malformed value gives no result, and a negative count is
 // a failure.
 
-using Selection = Entries<nsEntryInternal>;
+using Selection = HandedArray<nsEntryInternal>;
 
 template <typename LookUp>
 Selection oneOrNone(LookUp&& lookUp)
@@ -163,9 +163,9 @@ MOX_Result mox_GetNSInstance(MOX_Session* session, const uint8_t*, MOX_Instance*
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto found = byPortId(request.requiredText(ZORVANT_NSINFO_PID_ID, "missing PORT_ID property"));
-    if (!found || found->all().empty())
+    if (!found || found->entries().empty())
         request.refuse(MOX_INVALID_PARAMETER, "invalid port-identifier property");
-    return fill(session, *instance, found->all()[0]);
+    return fill(session, *instance, found->entries()[0]);
 }
 
 MOX_Result mox_EnumerateNSInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
@@ -185,7 +185,7 @@ MOX_Result mox_EnumerateNSInstances(MOX_Session* session, const MOX_ClassId* id,
         return refusal.error(applicationError(entries->count, "ns error"));
 
     RowWriter rows(session, targetWwn, *id, out);
-    for (const auto& entry : entries->all()) {
+    for (const auto& entry : entries->entries()) {
         check(fill(session, rows.next(), entry));
         rows.write();
     }

@@ -68,10 +68,10 @@ MOX_Result enumerateNodes(MOX_Session* session, const uint8_t* targetWwn, const 
                           MOX_InstanceList* out)
 {
     ListBuilder list(session, &ZORVANT_NODE_ID, targetWwn, out);
-    const Entries<NsEntry> entries(nsGetAllEntries);
+    const HandedArray<NsEntry> entries(nsGetAllEntries);
     if (entries.count < 0)
         return list.error(applicationError(entries.count, "nsGetAllEntries call failed"));
-    for (const auto& entry : entries.all()) {
+    for (const auto& entry : entries.entries()) {
         if (selection && nsWwnToId(entry.portWwn) < 0)
             continue;
         auto& node = list.addBare();

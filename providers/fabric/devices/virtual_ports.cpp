@@ -29,11 +29,11 @@ MOX_Result mox_EnumerateVirtualSwitchFCPortInstances(MOX_Session* session, const
                                                      MOX_InstanceList* out)
 {
     ListBuilder list(session, id, out);
-    const Entries<NsEntry> entries(nsGetLocEntries);
-    if (entries.count < 0 || !entries.owned)
+    const HandedArray<NsEntry> entries(nsGetLocEntries);
+    if (entries.count < 0 || !entries.block)
         return list.error(entriesError(entries.count));
     std::set<Wwn> listed;
-    for (const auto& entry : entries.all()) {
+    for (const auto& entry : entries.entries()) {
         if (!isInternal(entry) || !listed.insert(std::to_array(entry.fabricPortWwn)).second)
             continue;
         auto& port = list.addBare();
@@ -58,10 +58,10 @@ MOX_Result mox_EnumerateVirtualSwitchFCPortAssociatedInstanceKeys(MOX_Session* s
     const auto port = parsePortWwn(*key);
     if (!port)
         return list.error(badPortWwn(MOX_AREA_APPLICATION), MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
-    const Entries<NsEntry> entries(nsGetLocEntries);
+    const HandedArray<NsEntry> entries(nsGetLocEntries);
     if (entries.count < 0)
         return list.error(entriesError(entries.count));
-    for (const auto& entry : entries.all())
+    for (const auto& entry : entries.entries())
         if (isInternal(entry) && std::ranges::equal(entry.fabricPortWwn, *port))
             set(session, list.addBare(), ZORVANT_NODE_PORTWWN_ID, wwnText(entry.portWwn));
     if (list.size() == 0)

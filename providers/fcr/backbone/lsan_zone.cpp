@@ -42,20 +42,13 @@ void getMembers(ZoneGet& get)
     get.maps(entriesNamed("member", memberTexts(get.from)));
 }
 
-template <void (*rule)(ZoneGet&)>
-void forRest(ZoneGet& get)
-{
-    if (get.isRest())
-        rule(get);
-}
-
 constexpr FillRule<IswLsanZone> rules[] = {
     {LSANZONE_CREATIONCLASSNAME, [](ZoneGet& get) { get.value("Zorvant_LsanZone"); }},
     {LSANZONE_FABRICID, getFabricId},
     {LSANZONE_LSANZONENAME, getName},
-    {LSANZONE_EDGEFABRICID, forRest<getFabricId>},
-    {LSANZONE_ZONENAME, forRest<getName>},
-    {LSANZONE_LSANZONEMEMBER, forRest<getMembers>},
+    {LSANZONE_EDGEFABRICID, restOnly<getFabricId>},
+    {LSANZONE_ZONENAME, restOnly<getName>},
+    {LSANZONE_LSANZONEMEMBER, restOnly<getMembers>},
     {LSANZONE_WWNLIST, [](ZoneGet& get) { get.texts(memberTexts(get.from)); }},
 };
 

@@ -60,10 +60,8 @@ constexpr FillRule<PortResources> portRules[] = {
 
 bool hasStatistics(int64_t index)
 {
-    constexpr uint8_t otherPortTypes = 0x7b;
     const auto port = static_cast<int32_t>(index);
-    return index >= 0 && index < iswPortLimit && hasKind(port, PortRecord::EX_PORT) &&
-           !(portType(port) & otherPortTypes);
+    return index >= 0 && index < iswPortLimit && hasKind(port, PortRecord::EX_PORT) && hasPlainType(port);
 }
 
 } // namespace

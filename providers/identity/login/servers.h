@@ -3,7 +3,6 @@
 
 #include <cstdlib>
 #include <span>
-#include <string>
 #include <string_view>
 
 #include "platform/text/words.h"

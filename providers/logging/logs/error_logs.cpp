@@ -129,7 +129,7 @@ MOX_Result mox::mox_EnumerateErrLogInstanceKeys(MOX_Session* session, const MOX_
 MOX_Result mox::mox_EnumerateErrLogInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                              MOX_InstanceList* out)
 {
-    static std::mutex listing;
+    static std::mutex listing; // whoever holds it never waits for the global lock
     const std::lock_guard lock(listing);
     return enumerateThroughKeys(session, id, targetWwn, out);
 }

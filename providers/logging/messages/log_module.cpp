@@ -109,7 +109,7 @@ MOX_Result mox::mox_EnumerateLogModuleInstanceKeys(MOX_Session* session, const M
 MOX_Result mox::mox_EnumerateRaslogInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                              MOX_InstanceList* out)
 {
-    static std::mutex listing;
+    static std::mutex listing; // whoever holds it never waits for the global lock
     const std::lock_guard lock(listing);
     return enumerateThroughKeys(session, id, targetWwn, out);
 }

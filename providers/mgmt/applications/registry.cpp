@@ -96,7 +96,7 @@ bool handOut(const std::vector<Record>& records, Record** out, int32_t* count)
 template <typename Body>
 int32_t underLock(Body body)
 {
-    return orOnFailure(-1, [&] {
+    return guardedWith(-1, [&] {
         const std::lock_guard lock(registryLock);
         return body() ? 0 : -1;
     });

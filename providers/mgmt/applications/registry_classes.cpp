@@ -8,7 +8,7 @@
 #include "core/kit/fill_from.h"
 #include "core/kit/required.h"
 #include "platform/switch/switch_records.h"
-#include "platform/system/restart.h"
+#include "platform/system/uptime.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"

@@ -378,7 +378,7 @@ private:
 
 int32_t mox_vq_troubleshoot(int32_t mode, const VqDiagRequest* request)
 {
-    return request ? orOnFailure<int32_t>(UNKNOWN_ERROR, [&] { return Diagnosis(mode != 0, request).run(); }) : -1;
+    return request ? guardedWith<int32_t>(UNKNOWN_ERROR, [&] { return Diagnosis(mode != 0, request).run(); }) : -1;
 }
 
 int32_t troubleshootVQ(int32_t mode, const VqDiagRequest* request)

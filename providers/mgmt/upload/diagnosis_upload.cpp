@@ -111,7 +111,7 @@ int32_t vq_upload_diagnosis(const VqUploadRequest* request, char message[512])
 {
     if (!request)
         return explained(NO_REQUEST, message);
-    const int status = orOnFailure(-1, [&] { return runSupportSave(*request); });
+    const int status = guardedWith(-1, [&] { return runSupportSave(*request); });
     if (status == 0 || (message && ss_error_string(status, message, messageSize - 1)))
         return status;
     return explained(FAILED, message);

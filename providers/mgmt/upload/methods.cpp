@@ -95,7 +95,7 @@ int32_t vq_encodeInventory(char** text)
     if (!text)
         return -1;
     const char* problem =
-        mox::orOnFailure("Failed to allocate Inventory file", [&] { return mox::encodeInventory(*text); });
+        mox::guardedWith("Failed to allocate Inventory file", [&] { return mox::encodeInventory(*text); });
     if (problem)
         *text = strdup(problem);
     return problem ? -1 : 0;

@@ -109,7 +109,7 @@ int readCredentials(const char* key, char* user, char* password, bool bothNeeded
 
 int writeEncoded(const char* key, std::string_view text)
 {
-    return orOnFailure(-1, [&] { return writeSetting(key, text.empty() ? "" : base64Encode(text).c_str()); });
+    return guardedWith(-1, [&] { return writeSetting(key, text.empty() ? "" : base64Encode(text).c_str()); });
 }
 
 int writeCredentials(const char* key, const char* user, const char* password)
@@ -244,7 +244,7 @@ UploadReading mox::readUploadSettings(VQConfig& config, uint32_t fields)
 
 int32_t getVQConfigBM(VQConfig* config, uint32_t fields)
 {
-    return config ? orOnFailure(-1, [&] { return readUploadSettings(*config, fields).answer; }) : -1;
+    return config ? guardedWith(-1, [&] { return readUploadSettings(*config, fields).answer; }) : -1;
 }
 
 int32_t getVQConfig(VQConfig* config)
@@ -256,7 +256,7 @@ int32_t setVQConfig(const VQConfig* config, uint32_t fields)
 {
     if (!config)
         return -1;
-    return orOnFailure(-1, [&] {
+    return guardedWith(-1, [&] {
         const LogicalSwitchGuard context(0);
         traceWithoutPasswords(*config);
         int status = 0;
@@ -363,12 +363,12 @@ int32_t setVQProxyProtocol(int32_t index)
 
 int32_t getVQUserPass(char user[65], char password[32])
 {
-    return orOnFailure(-1, [&] { return readCredentials(credentialsKey, user, password, true); });
+    return guardedWith(-1, [&] { return readCredentials(credentialsKey, user, password, true); });
 }
 
 int32_t getVQProxyUserPass(char user[65], char password[32])
 {
-    return orOnFailure(-1, [&] { return readCredentials(proxyCredentialsKey, user, password, false); });
+    return guardedWith(-1, [&] { return readCredentials(proxyCredentialsKey, user, password, false); });
 }
 
 int32_t setVQUserPass(const char* user, const char* password)
@@ -390,7 +390,7 @@ int32_t initVQUserName()
     getVQUserPass(config.user, config.password);
     if (!*config.user)
         return -1;
-    return orOnFailure(-1, [&] {
+    return guardedWith(-1, [&] {
         const StoredText stored(userNameKey);
         const bool isRight = std::string_view(stored.orEmpty()).starts_with(base64Encode(config.user));
         return stored.status < 0 || isRight ? stored.status : writeEncoded(userNameKey, config.user);
@@ -427,7 +427,7 @@ int32_t vq_is_platform_supported()
 int32_t isVQfeatureDisabled(uint64_t bits)
 {
     VQConfig config{};
-    const bool isRead = orOnFailure(
+    const bool isRead = guardedWith(
         false, [&] { return readUploadSettings(config, VQ_STATE | VQ_FEATURES | VQ_USER_FEATURES).unread == 0; });
     const bool disabled =
         !isRead || !config.state || (config.features && !(config.features & bits)) || config.userFeatures & bits;
@@ -441,7 +441,7 @@ int32_t vq_is_valid_feature(uint64_t bits, uint64_t* bitmap, int32_t action, int
     constexpr int32_t entrySize = sizeof(VqMetaMapEntry);
     if (!bitmap || entries <= 0 || entries > INT32_MAX / entrySize)
         return 0;
-    return orOnFailure(false, [&] {
+    return guardedWith(false, [&] {
         std::string map(entries * entrySize, '\0');
         if (const int status = vq_get_meta_map(map.data(), entries * entrySize); status != 0) {
             MOX_LOG(Failure, "No map of features: %d", status);
@@ -461,14 +461,14 @@ int32_t vq_is_valid_feature(uint64_t bits, uint64_t* bitmap, int32_t action, int
 
 int32_t vq_cfg_notify_tesl(uint32_t changedFields)
 {
-    return orOnFailure(-1, [&] { return askDaemon(settingsChanged, RecordWriter().u32(changedFields)).status; });
+    return guardedWith(-1, [&] { return askDaemon(settingsChanged, RecordWriter().u32(changedFields)).status; });
 }
 
 int32_t vq_get_meta_map(void* map, int32_t size)
 {
     if (!map || size < 0)
         return -1;
-    return orOnFailure(-1, [&] {
+    return guardedWith(-1, [&] {
         const auto reply =
             askDaemon({.service = "tessilor", .number = askFeatureMap, .replyRoom = size, .seconds = 10});
         reply.data.copy(static_cast<char*>(map), size);

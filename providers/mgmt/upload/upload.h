@@ -1,8 +1,6 @@
 // Shared by the files of the support upload.
 #pragma once
 
-#include <string>
-
 #include <mox/support_upload.h>
 
 namespace mox {

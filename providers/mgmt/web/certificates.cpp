@@ -28,7 +28,7 @@ using Owned = std::unique_ptr<Object, std::integral_constant<decltype(release), 
 
 char* configuredFile(const char* key)
 {
-    return orOnFailure<char*>(nullptr, [&]() -> char* {
+    return guardedWith<char*>(nullptr, [&]() -> char* {
         const LogicalSwitchGuard context(0);
         const StoredText name(key);
         if (name.status < 0) {
@@ -138,7 +138,7 @@ char* getCACertFile()
 
 int32_t check_cert(const char* certificateFile, const char* keyFile, const char* authority)
 {
-    return certificateFile && keyFile && orOnFailure(false, [&] {
+    return certificateFile && keyFile && guardedWith(false, [&] {
                const OwnErrors errors;
                OPENSSL_init_crypto(OPENSSL_INIT_ADD_ALL_CIPHERS | OPENSSL_INIT_ADD_ALL_DIGESTS, nullptr);
                OPENSSL_init_crypto(OPENSSL_INIT_LOAD_CRYPTO_STRINGS, nullptr);
@@ -159,7 +159,7 @@ int32_t check_cert(const char* certificateFile, const char* keyFile, const char*
 
 int32_t isValidCert()
 {
-    return orOnFailure(false, [] {
+    return guardedWith(false, [] {
         const SwitchFiles files;
         return files.arePresent() && check_cert(files.certificate.get(), files.key.get(), files.authority.get());
     });
@@ -167,7 +167,7 @@ int32_t isValidCert()
 
 int32_t isHttpsEnabled()
 {
-    return orOnFailure(false, [] { return SwitchFiles().arePresent(); });
+    return guardedWith(false, [] { return SwitchFiles().arePresent(); });
 }
 
 std::optional<bool> mox::hasHttpsFiles()

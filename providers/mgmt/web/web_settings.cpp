@@ -36,7 +36,7 @@ std::optional<int32_t> storedNumber(const char* key, std::optional<int32_t> ifMi
 
 int32_t isSwitchedOn(const char* key)
 {
-    return orOnFailure(false, [&] {
+    return guardedWith(false, [&] {
         const LogicalSwitchGuard context(0);
         return storedNumber(key) == 1;
     });
@@ -115,7 +115,7 @@ int32_t isKeepAliveEnabled()
 
 int32_t get_https_state()
 {
-    return orOnFailure(0, [] { return httpsState().value_or(0); });
+    return guardedWith(0, [] { return httpsState().value_or(0); });
 }
 
 MgmtAppReading mox::readMgmtAppConfig()
@@ -140,7 +140,7 @@ MgmtAppReading mox::readMgmtAppConfig()
 
 int32_t getMgmtAppConfig(MgmtAppConfig* settings)
 {
-    return settings ? orOnFailure(-1,
+    return settings ? guardedWith(-1,
                                   [&] {
                                       const auto all = readMgmtAppConfig();
                                       *settings = all.settings;
@@ -151,7 +151,7 @@ int32_t getMgmtAppConfig(MgmtAppConfig* settings)
 
 int32_t setMgmtAppConfig(const MgmtAppConfig* settings)
 {
-    return settings ? orOnFailure(-1,
+    return settings ? guardedWith(-1,
                                   [&] {
                                       const LogicalSwitchGuard context(0);
                                       return writeSettings(*settings, fieldsThatDiffer(*settings));
@@ -161,7 +161,7 @@ int32_t setMgmtAppConfig(const MgmtAppConfig* settings)
 
 int32_t mox::changeMgmtAppConfig(const MgmtAppConfig& wanted, uint32_t fields)
 {
-    return orOnFailure(-1, [&] {
+    return guardedWith(-1, [&] {
         const LogicalSwitchGuard context(0);
         const bool turnsOn = fields & REST_DISABLED && !wanted.restDisabled;
         // While REST is off, reads show its protocol as HTTP, whatever is stored. Writing that back must not change it.
@@ -173,7 +173,7 @@ int32_t mox::changeMgmtAppConfig(const MgmtAppConfig& wanted, uint32_t fields)
 
 int32_t LQauthModeUpdate(int32_t nonAdminAccess)
 {
-    return orOnFailure(-1, [&] {
+    return guardedWith(-1, [&] {
         const LogicalSwitchGuard context(0);
         return writeSetting(nonAdminKey, nonAdminAccess);
     });
@@ -189,7 +189,7 @@ int32_t notifyWebd(int32_t nonAdminAccess)
 
 int32_t teslLSoperationNotify(int32_t notice, int32_t fabricId)
 {
-    return orOnFailure(-1, [&] {
+    return guardedWith(-1, [&] {
         const auto reply = askDaemon(logicalSwitchNotice, RecordWriter().i32(notice).i32(fabricId));
         const int32_t answer = reply.reader().i32();
         MOX_LOG(Info, "rc = %d, recv= %d, status = %d:%d", reply.status, answer, notice, fabricId);

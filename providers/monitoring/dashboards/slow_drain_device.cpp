@@ -69,15 +69,13 @@ MOX_Result mox_EnumerateSlowDrainDeviceInstances(MOX_Session* session, const MOX
                                                  MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
-    AVQDeviceRecord* devices = nullptr;
-    const int count = nsGetAllAVQDeviceFourTuples(&devices);
-    const Allocated<AVQDeviceRecord> owner(devices);
-    if (count < 0)
-        return list.error(platformError(count,
+    const HandedArray<AVQDeviceRecord> devices(nsGetAllAVQDeviceFourTuples);
+    if (devices.count < 0)
+        return list.error(platformError(devices.count,
                                         "Failed to get Slow Drain DeviceDetails - nsGetAllAVQDeviceFourTuples failed",
                                         MOX_ERROR, MOX_AREA_EXTENSION_SERVICE),
                           MOX_OP_ENUMERATE_INSTANCES);
-    for (const auto& device : std::span(devices, devices ? count : 0)) {
+    for (const auto& device : devices.entries()) {
         auto& object = list.add();
         setMaps(property(session, object, ZORVANT_SLOWDRAINDEVICE_SWITCHPORT_ID), switchPortOf(device));
         setMaps(

@@ -79,7 +79,7 @@ struct SystemGet : PropertyGet {
 };
 
 template <void (*rule)(SystemGet&)>
-void restOnly(SystemGet& get)
+void restOrUnsupported(SystemGet& get)
 {
     get.isRest() ? rule(get) : get.unsupported();
 }
@@ -261,21 +261,21 @@ constexpr PropertyRule<SystemGet> rules[] = {
     {MS_DESCRIPTION, getDescription},
     {MS_THRESHOLDUNIT, getUnit},
     {MS_TIMEBASE, [](SystemGet& get) { get.texts(namesOf(timeBasesIn(get.system.timeBases))); }},
-    {MS_TIMEBASEV2, restOnly<getRestTimeBases>},
+    {MS_TIMEBASEV2, restOrUnsupported<getRestTimeBases>},
     {MS_ACTION, [](SystemGet& get) { get.value(get.system.actions); }},
-    {MS_ACTIONV2, restOnly<getRestActions>},
+    {MS_ACTIONV2, restOrUnsupported<getRestActions>},
     {MS_QUIETTIMESUPPORTED, getIsClear<MonitoringSystem::NO_QUIET_TIME>},
-    {MS_QUIETTIMESUPPORTEDV2, restOnly<getIsClear<MonitoringSystem::NO_QUIET_TIME>>},
+    {MS_QUIETTIMESUPPORTEDV2, restOrUnsupported<getIsClear<MonitoringSystem::NO_QUIET_TIME>>},
     {MS_RORSUPPORTED, getIsClear<MonitoringSystem::NO_RULE_ON_RULE>},
-    {MS_RORSUPPORTEDV2, restOnly<getIsClear<MonitoringSystem::NO_RULE_ON_RULE>>},
+    {MS_RORSUPPORTEDV2, restOrUnsupported<getIsClear<MonitoringSystem::NO_RULE_ON_RULE>>},
     {MS_LOGICALSWITCHROR, [](SystemGet& get) { get.value(ms_ror_support_only_in_defsw(get.number) == 0); }},
     {MS_RORTIMEBASE, getRuleOnRuleTimeBases},
     {MS_RORTIMEBASEV2, getRestRuleOnRuleTimeBases},
     {MS_ISTHRESHOLDRANGEBASED, getIsClear<MonitoringSystem::EVENT_BASED>},
-    {MS_ISTHRESHOLDRANGEBASEDV2, restOnly<getMonitoringType>},
+    {MS_ISTHRESHOLDRANGEBASEDV2, restOrUnsupported<getMonitoringType>},
     {MS_RORTIMEBASESMAP, getRuleOnRuleTimeBaseMap},
     {MS_LOGICALSWITCH, [](SystemGet& get) { get.valueAs(mox_ptype_boolean, !get.has(DEFAULT_SWITCH_ONLY)); }},
-    {MS_LOGICALSWITCHV2, restOnly<getMonitoredSwitches>},
+    {MS_LOGICALSWITCHV2, restOrUnsupported<getMonitoredSwitches>},
     {MS_LOGICALOPERATORS, getOperators},
     {MS_MINQUIETTIME, getLeastQuietTime},
     {MS_RORACTION, [](SystemGet& get) { printActions(get, md_get_ms_ror_action_bmp(get.number)); }},

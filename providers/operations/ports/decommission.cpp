@@ -30,7 +30,7 @@ Entry parse(MOX_Instance& input)
     const auto type = findText(input, ZORVANT_PORTDECOMOPERATION_PORTDECOMMISSIONTYPE_ID).value_or("");
     const auto name = findText(input, ZORVANT_PORTDECOMOPERATION_PORTNAME_ID).value_or("");
     const auto place = process_slotport_str(name);
-    const int32_t port = place ? fchassisUserPortNumber(place->slot, 0, place->port) : -1;
+    const int32_t port = userPortOf(place);
     const bool exists = port >= 0 && switchRecord() && port < switchRecord()->userPorts;
     return {&input, type, name, valueOfWord(portDecomOps, type).value_or(0), exists ? port : -1};
 }

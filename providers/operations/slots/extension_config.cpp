@@ -3,6 +3,7 @@
 #include "platform/system/caller.h"
 #include "platform/system/files.h"
 #include "platform/system/fixed_files.h"
+#include "platform/text/extension_codes.h"
 #include "providers/operations/slots/classes.h"
 #include "providers/operations/slots/extension_errors.h"
 #include "tarix/chassis.h"

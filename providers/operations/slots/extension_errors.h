@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/text/extension_codes.h"
 #include "platform/text/values.h"
 #include "providers/operations/diagnostics.h"
 

@@ -1,7 +1,5 @@
 // The outcomes of a transaction's steps, and their replies.
-#include <cstdlib>
 #include <cstring>
-#include <memory>
 #include <string>
 
 #include <mox/async.h>
@@ -9,6 +7,7 @@
 #include "core/async/async_record.h"
 #include "core/kit/fill_from.h"
 #include "core/kit/provider.h"
+#include "platform/allocated.h"
 #include "platform/switch/switch_records.h"
 #include "providers/operations/status/classes.h"
 
@@ -46,7 +45,7 @@ std::optional<std::string> replyOfStep(int32_t id, int32_t sequence)
     int32_t length = 0;
     if (mox_retrieveSequence(id, sequence, &text, &length) != 0)
         return std::nullopt;
-    const std::unique_ptr<char, decltype(&free)> owner(text, free);
+    const Allocated<char> owner(text);
     return text ? std::string(text, length) : std::string();
 }
 

@@ -1,9 +1,6 @@
 // Zorvant_SwitchFCPort: what the rules that read a port have in common.
 #pragma once
 
-#include <cstdlib>
-#include <cstring>
-#include <map>
 #include <memory>
 #include <utility>
 

@@ -1,5 +1,4 @@
 // Zorvant_SwitchFCPort: what is at the other end of the link, and the port channel that the link is part of.
-#include <cstring>
 
 #include <mox/port_texts.h>
 
@@ -16,13 +15,6 @@ namespace mox {
 namespace {
 
 using Entries = std::vector<MapEntry>;
-
-template <void (*rule)(FcPortGet&)>
-void forRestOnly(FcPortGet& get)
-{
-    if (get.isRest())
-        rule(get);
-}
 
 template <int (*ask)(SwitchHandle, int, uint8_t*)>
 Wwn otherEnd(const FcPortGet& get)
@@ -195,11 +187,11 @@ void getStateInChannel(FcPortGet& get)
 
 constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_TXLINKROUTECOST, [](FcPortGet& get) { get.value(getLinkCost(get.port)); }},
-    {SWITCHFCPORT_NEIGHBOR, forRestOnly<getPorts>},
-    {SWITCHFCPORT_NEIGHBORNODEWWN, forRestOnly<getNode>},
-    {SWITCHFCPORT_NEIGHBORSLOTPORT, forRestOnly<getSlotPort>},
-    {SWITCHFCPORT_NEIGHBORPORTINDEX, forRestOnly<getPortIndex>},
-    {SWITCHFCPORT_NEIGHBORSWITCHNAME, forRestOnly<getSwitchName>},
+    {SWITCHFCPORT_NEIGHBOR, restOnly<getPorts>},
+    {SWITCHFCPORT_NEIGHBORNODEWWN, restOnly<getNode>},
+    {SWITCHFCPORT_NEIGHBORSLOTPORT, restOnly<getSlotPort>},
+    {SWITCHFCPORT_NEIGHBORPORTINDEX, restOnly<getPortIndex>},
+    {SWITCHFCPORT_NEIGHBORSWITCHNAME, restOnly<getSwitchName>},
     {SWITCHFCPORT_SEGMENTATION_REASON, getSegmentationReason},
     {SWITCHFCPORT_LAGNAME, getChannel},
     {SWITCHFCPORT_LAGMEMBERLINKSTATUS, getStateInChannel},

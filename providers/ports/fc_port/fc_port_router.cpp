@@ -97,7 +97,7 @@ void setIsExPort(FcPortSet& set)
 void setEdgeFabric(FcPortSet& set)
 {
     const int64_t fabricId = set.integer();
-    if (!fcr::isFabricId(fabricId)) {
+    if (!isFabricId(fabricId)) {
         set.report(fcr::routerError(MOX_FAILED, fcr::invalidFabricId));
         return set.stop();
     }

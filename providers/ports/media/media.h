@@ -118,14 +118,7 @@ extern const MediaRules mediaOpticsRules;
 extern const MediaRules mediaDiagnosticsRules;
 extern const MediaRules mediaPeerRules;
 
-// Rules for one kind of client only. For the other kind the property keeps its value.
-template <void (*rule)(MediaGet&)>
-void forRest(MediaGet& get)
-{
-    if (get.isRest())
-        rule(get);
-}
-
+// Applies a rule only to plain requests. REST requests pass the property over.
 template <void (*rule)(MediaGet&)>
 void forCim(MediaGet& get)
 {

@@ -103,10 +103,10 @@ constexpr MediaRule rules[] = {
     {MEDIA_DIGITALDIAG, forCim<getDigitalDiagnostics>},
     {MEDIA_DIGITALSTATUS, forCim<getHealthWord<&HealthWords::status>>},
     {MEDIA_DIGITALMONITOR, forCim<getHealthWord<&HealthWords::monitor>>},
-    {MEDIA_ALARMFLAGS, forRest<getAlarms>},
-    {MEDIA_WARNINGFLAGS, forRest<getWarnings>},
-    {MEDIA_STATETRANSITIONS, forRest<getTransitions>},
-    {MEDIA_LASTPOLLTIME, forRest<getPollTime>},
+    {MEDIA_ALARMFLAGS, restOnly<getAlarms>},
+    {MEDIA_WARNINGFLAGS, restOnly<getWarnings>},
+    {MEDIA_STATETRANSITIONS, restOnly<getTransitions>},
+    {MEDIA_LASTPOLLTIME, restOnly<getPollTime>},
 };
 
 } // namespace

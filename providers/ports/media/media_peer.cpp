@@ -129,7 +129,7 @@ void getLimits(MediaGet& get, const PeerRecord& peer)
 }
 
 constexpr MediaRule rules[] = {
-    {MEDIA_PEERINFOAVAILABILITY, forRest<getAvailability>},
+    {MEDIA_PEERINFOAVAILABILITY, restOnly<getAvailability>},
     {MEDIA_REMOTEIDENTIFIER, ofPeer<getIdentifier>},
     {MEDIA_REMOTELASERTYPE, ofPeer<getLaser>},
     {MEDIA_REMOTESFPTYPE, ofPeer<getOpticalType>},

@@ -1,7 +1,6 @@
 // Zorvant_SwitchFCPortStats and Zorvant_EthernetPortErrorStats: the counters of a port's shared record.
 #include <cstdlib>
 #include <ctime>
-#include <memory>
 
 #include "core/kit/enumeration.h"
 #include "core/kit/rule_table.h"

@@ -4,6 +4,7 @@
 #include "core/kit/method_objects.h"
 #include "platform/log.h"
 #include "platform/system/caller.h"
+#include "platform/text/extension_codes.h"
 #include "platform/text/values.h"
 #include "providers/security/errors.h"
 #include "tarix/ge_port.h"

@@ -2,7 +2,6 @@
 #include "tarix/ipc_args.h"
 
 #include <cstdlib>
-#include <cstring>
 
 #include "platform/big_endian.h"
 #include "tarix/standin/call.h"

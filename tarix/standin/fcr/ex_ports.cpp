@@ -1,5 +1,4 @@
 // The EX-ports of the FC router, and the routes through them.
-#include <algorithm>
 #include <cstdlib>
 
 #include "tarix/standin/events.h"

@@ -1,7 +1,6 @@
 // The error log and the audit log.
 #include "tarix/standin/logging/logs.h"
 
-#include <cstring>
 #include <ctime>
 
 #include "platform/big_endian.h"

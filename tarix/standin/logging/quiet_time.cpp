@@ -1,7 +1,6 @@
 // Quiet times. They apply to the whole chassis and are stored in the configuration of logical switch 0. Here they
 // silence nothing.
 #include <algorithm>
-#include <cstring>
 #include <ctime>
 
 #include "tarix/logs.h"

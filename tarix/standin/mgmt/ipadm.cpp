@@ -1,8 +1,6 @@
 #include "tarix/ipadm.h"
 
 #include <bit>
-#include <cstdio>
-#include <cstring>
 
 #include <arpa/inet.h>
 

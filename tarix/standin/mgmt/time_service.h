@@ -1,7 +1,6 @@
 // The clock servers and the time zone.
 #pragma once
 
-#include <ctime>
 #include <map>
 #include <string>
 #include <vector>

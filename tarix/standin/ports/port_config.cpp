@@ -1,7 +1,6 @@
 #include "tarix/port_config.h"
 
 #include <cstdio>
-#include <utility>
 
 #include "platform/text/words.h"
 #include "tarix/standin/ports/configure.h"

@@ -1,6 +1,5 @@
 #include "tarix/standin/security/crypto.h"
 
-#include <cstring>
 #include <strings.h>
 
 #include "tarix/ipsec.h"

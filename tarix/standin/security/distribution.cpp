@@ -1,6 +1,5 @@
 // What a switch accepts from others, and what it sends to them.
 #include <cstring>
-#include <memory>
 #include <span>
 
 #include "platform/big_endian.h"

@@ -2,8 +2,6 @@
 #include "platform/switch/management_addresses.h"
 #include "providers/common/management_address_properties.h"
 
-#include <algorithm>
-
 #include <mox/plugin_kit/switch.h>
 
 #include "platform/text/comma_lists.h"

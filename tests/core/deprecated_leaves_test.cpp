@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 #include <mox/classes/rest_examples.h>
 
-#include "codecs/rest/deprecated_leaves.h"
+#include "core/kit/deprecated_leaves.h"
 #include "tests/fixture.h"
 
 using namespace mox;

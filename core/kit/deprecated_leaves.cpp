@@ -1,4 +1,4 @@
-#include "codecs/rest/deprecated_leaves.h"
+#include "core/kit/deprecated_leaves.h"
 
 #include "core/objects/instance.h"
 #include "core/objects/types.h"

@@ -1,4 +1,4 @@
-#include "platform/system/restart.h"
+#include "platform/system/uptime.h"
 
 #include <cerrno>
 #include <cstdio>
