@@ -5,6 +5,8 @@
 
 extern "C" {
 
+enum EmClass : int32_t { EM_CLASS_BLADE = 1, EM_CLASS_POWER_SUPPLY = 2, EM_CLASS_FAN = 3, EM_CLASS_WWN_CARD = 4 };
+
 enum EmBladeType : int32_t { // 3, 4, 5, 9 and 11 carry ports
     EM_CP_BLADE = 2,
     EM_SW_BLADE = 3,
@@ -66,8 +68,8 @@ static_assert(sizeof(EmChassisObject) == 280);
 [[nodiscard]] int em_GetObjects(EmObject* out, int room); // the number of objects, even when they do not all fit
 [[nodiscard]] int em_GetChassisObject(EmChassisObject*);
 
-// Type 1: the blade in a slot; -113: no such unit.
-[[nodiscard]] int em_GetOneInventory(int type, int unit, EmInventory*);
+// EM_CLASS_BLADE: the blade in a slot; -113: no such unit.
+[[nodiscard]] int em_GetOneInventory(int emClass, int unit, EmInventory*);
 
 [[nodiscard]] int em_get_hil_led_blade_disabled(int slot);
 [[nodiscard]] int em_get_slot_count(void);

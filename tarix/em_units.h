@@ -8,7 +8,6 @@
 
 extern "C" {
 
-enum EmClass : int32_t { EM_CLASS_BLADE = 1, EM_CLASS_POWER_SUPPLY = 2, EM_CLASS_FAN = 3, EM_CLASS_WWN_CARD = 4 };
 enum EmUnitType : int32_t { EM_FAN = 6, EM_POWER_SUPPLY = 7, EM_WWN_CARD = 8 }; // beside those of EmBladeType
 enum EmCode : int32_t { EM_NOT_PRESENT = -101, EM_NO_SUCH_UNIT = -113 };
 

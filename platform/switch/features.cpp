@@ -65,8 +65,6 @@ int32_t isCorvidORHalden(int32_t model)
     return isOneOf(newerChassis, model) ? 2 : model == olderChassis;
 }
 
-constexpr int32_t blades = 1; // type in the inventory
-
 // How many SteadyMode objects the thread has, and the mode that it has read since the first of them.
 thread_local int steadyModes = 0;
 thread_local std::optional<bool> seenMode;
@@ -150,7 +148,7 @@ int32_t mox_switch_check_valid_slot(int32_t slot)
     if (slot > slots)
         return -2;
     EmInventory inventory{};
-    return em_GetOneInventory(blades, slot, &inventory) == 0 && inventory.state != EM_VACANT ? 0 : -3;
+    return em_GetOneInventory(EM_CLASS_BLADE, slot, &inventory) == 0 && inventory.state != EM_VACANT ? 0 : -3;
 }
 
 bool hasFabricTag()

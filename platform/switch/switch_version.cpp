@@ -89,7 +89,7 @@ bool concernsBlade(const StateChange& change)
         return false;
     constexpr int32_t applicationBlade = 186;
     EmInventory inventory{};
-    return em_GetOneInventory(1, change.slot, &inventory) == 0 &&
+    return em_GetOneInventory(EM_CLASS_BLADE, change.slot, &inventory) == 0 &&
            (inventory.type == EM_AP_BLADE || getBladeId(inventory.bladeType) == applicationBlade);
 }
 

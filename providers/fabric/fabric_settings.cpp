@@ -8,7 +8,6 @@
 #include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
 #include "providers/common/flag_answer.h"
-#include "providers/common/integer_setting.h"
 #include "providers/fabric/classes.h"
 #include "providers/fabric/fabric_service.h"
 #include "tarix/ls.h"

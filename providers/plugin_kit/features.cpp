@@ -18,7 +18,6 @@ using namespace mox;
 
 namespace {
 
-constexpr int32_t blades = 1; // the type of blades in the inventory
 constexpr int32_t ethernetBlade = 74;
 constexpr int32_t bladesWithoutFicon[] = {19, 36, 39};
 
@@ -39,7 +38,7 @@ bool canRoute(int32_t slot)
 bool runsFcoe(int32_t slot)
 {
     EmInventory blade{};
-    return em_GetOneInventory(blades, slot, &blade) == 0 && getBladeId(blade.bladeType) == ethernetBlade &&
+    return em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) == 0 && getBladeId(blade.bladeType) == ethernetBlade &&
            blade.state == EM_ON && em_get_hil_led_blade_disabled(slot) == 0;
 }
 
@@ -68,7 +67,7 @@ int32_t isFCoEEnabled()
 int32_t isFiconDisabledBlade(int32_t slot)
 {
     EmInventory blade{};
-    return em_GetOneInventory(blades, slot, &blade) == 0 &&
+    return em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) == 0 &&
            std::ranges::count(bladesWithoutFicon, getBladeId(blade.bladeType)) > 0;
 }
 

@@ -10,7 +10,6 @@
 #include "platform/switch/switch_records.h"
 #include "platform/system/child.h"
 #include "platform/system/remote_download.h"
-#include "providers/common/integer_setting.h"
 #include "providers/plugin_kit/results.h"
 #include "tarix/config.h"
 #include "tarix/ham.h"

@@ -4,7 +4,7 @@
 #include "core/kit/provider.h"
 #include "platform/switch/configuration.h"
 #include "providers/common/flag_answer.h"
-#include "providers/common/integer_setting.h"
+#include "providers/switch/settings/integer_setting.h"
 #include "tarix/config.h"
 
 namespace mox {

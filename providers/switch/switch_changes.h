@@ -1,7 +1,7 @@
 // Changes that both Zorvant_Switch and Zorvant_ConfigureSwitch make to a logical switch.
 #pragma once
 
-#include "providers/common/integer_setting.h"
+#include "providers/switch/settings/integer_setting.h"
 
 namespace mox {
 

@@ -1,6 +1,6 @@
 // Zorvant_Switch: the operating parameters that all switches of a fabric have to share.
 #include "platform/switch/configuration.h"
-#include "providers/common/integer_setting.h"
+#include "providers/switch/settings/integer_setting.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/settings.h"
 #include "providers/switch/switch.h"

@@ -16,9 +16,8 @@ using Texts = std::vector<std::string>;
 struct Blade : std::optional<EmInventory> {
     explicit Blade(FcPortGet& get)
     {
-        constexpr int blades = 1;
         EmInventory found{};
-        if (get.place().slot != -1 && em_GetOneInventory(blades, get.place().slot, &found) == 0)
+        if (get.place().slot != -1 && em_GetOneInventory(EM_CLASS_BLADE, get.place().slot, &found) == 0)
             emplace(found);
     }
 };

@@ -1,4 +1,4 @@
-#include "providers/common/integer_setting.h"
+#include "providers/switch/settings/integer_setting.h"
 
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
