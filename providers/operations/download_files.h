@@ -11,7 +11,7 @@
 //    that in the file, and removes the file once they differ or the switch has restarted.
 // 5. The tool checks the new firmware. Meanwhile the platform keeps `firmwareCheckRunning`. What the check finds is a
 //    text of the platform (firmwareFault).
-// 6. From then on, the platform's steps (firmware/steps.h) tell how far the download has got.
+// 6. From then on, the platform's steps (firmware/status.h) tell how far the download has got.
 //
 // A configuration download (configuration/download.cpp) writes `configDownloadRunning` first and removes it last. In
 // between, it replaces the other two files, which stay until the next download. One that never reaches the platform

@@ -34,8 +34,7 @@ std::optional<Entries> readList(const char* key)
 ListChange writeList(const char* key, const Entries& entries)
 {
     const auto before = configText(key);
-    const int status = storeConfig(key, entries.empty() ? "" : ',' + joinList(entries));
-    if (status != 0 && status != 1)
+    if (storeConfig(key, entries.empty() ? "" : ',' + joinList(entries)) != 0)
         return ListChange::Failed;
     if (configUpdate() >= 0)
         return ListChange::Done;

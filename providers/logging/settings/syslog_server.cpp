@@ -91,9 +91,9 @@ int store(const Server& server, const ServerList& before)
 
 enum class Mode { Add, Update };
 
-MOX_Result mox_AddSyslogadminInstance(MOX_Session* session, MOX_Instance* instance, Mode mode)
+MOX_Result mox_AddSyslogadminInstance(const MOX_Instance& instance, Mode mode)
 {
-    const auto* key = session && instance ? find(*instance, ZORVANT_SYSLOGSERVER_SYSLOGSERVERINFO_ID) : nullptr;
+    const auto* key = find(instance, ZORVANT_SYSLOGSERVER_SYSLOGSERVERINFO_ID);
     if (!key)
         return failure(MOX_INVALID_PARAMETER);
     openEventLog();
@@ -105,9 +105,9 @@ MOX_Result mox_AddSyslogadminInstance(MOX_Session* session, MOX_Instance* instan
         return failure(MOX_INVALID_PARAMETER, "cannot update, server not found");
 
     Server server = stored ? *stored : Server{std::string(textOf(*key))};
-    if (const auto secure = findInteger(*instance, ZORVANT_SYSLOGSERVER_SECUREMODE_ID))
+    if (const auto secure = findInteger(instance, ZORVANT_SYSLOGSERVER_SECUREMODE_ID))
         server.secure = *secure == 1;
-    const auto givenPort = findInteger(*instance, ZORVANT_SYSLOGSERVER_PORT_ID);
+    const auto givenPort = findInteger(instance, ZORVANT_SYSLOGSERVER_PORT_ID);
     const int64_t port = givenPort.value_or(server.port);
     if ((givenPort || server.secure) && (port < 1 || port > UINT16_MAX))
         return failure(MOX_INVALID_PARAMETER, "Invalid Port , Range 1..65535");
@@ -170,19 +170,19 @@ MOX_Result mox::mox_EnumerateSyslogadminInstances(MOX_Session* session, const MO
     return enumerateThroughKeys(session, id, targetWwn, out);
 }
 
-MOX_Result mox::mox_CreateSyslogadminInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_CreateSyslogadminInstance(MOX_Session*, MOX_Instance* instance, const uint8_t*)
 {
-    return mox_AddSyslogadminInstance(session, instance, Mode::Add);
+    return mox_AddSyslogadminInstance(*instance, Mode::Add);
 }
 
-MOX_Result mox::mox_SetSyslogadminInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_SetSyslogadminInstance(MOX_Session*, MOX_Instance* instance, const uint8_t*)
 {
-    return mox_AddSyslogadminInstance(session, instance, Mode::Update);
+    return mox_AddSyslogadminInstance(*instance, Mode::Update);
 }
 
 MOX_Result mox::mox_DeleteSyslogadminInstance(MOX_Session*, MOX_Instance* instance, const uint8_t*)
 {
-    const auto address = instance ? findText(*instance, ZORVANT_SYSLOGSERVER_SYSLOGSERVERINFO_ID) : std::nullopt;
+    const auto address = findText(*instance, ZORVANT_SYSLOGSERVER_SYSLOGSERVERINFO_ID);
     if (!address)
         return failure(MOX_INVALID_PARAMETER, "Missing Key Property");
     return syslog_mox_print_msg(syslogdIpRemoveNew(std::string(*address).c_str()));

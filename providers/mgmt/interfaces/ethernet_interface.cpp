@@ -1,5 +1,6 @@
 // The management Ethernet interfaces of the control processors, and the method that clears their errors.
 #include <algorithm>
+#include <atomic>
 #include <optional>
 #include <vector>
 
@@ -21,6 +22,23 @@ namespace {
 
 constexpr char bond[] = "bond0";
 constexpr char onlyCp0[] = "Valid value of cp-name for fixed-port switch is only cp0";
+
+// Lets only one call at a time do something. A second call does not wait: it fails with the given text.
+class OneAtATime {
+public:
+    OneAtATime(std::atomic_flag& busy, const char* refusal) : busy(busy)
+    {
+        constexpr int32_t inProgress = 0x50000;
+        if (busy.test_and_set())
+            fail(inProgress, refusal);
+    }
+    ~OneAtATime() { busy.clear(); }
+    OneAtATime(const OneAtATime&) = delete;
+    OneAtATime& operator=(const OneAtATime&) = delete;
+
+private:
+    std::atomic_flag& busy;
+};
 
 std::atomic_flag reading, changing, resetting;
 

@@ -1,7 +1,6 @@
 // Runs ethif, the tool that shows and changes the management Ethernet interfaces, on either control processor.
 #pragma once
 
-#include <atomic>
 #include <optional>
 #include <string>
 #include <vector>
@@ -64,22 +63,5 @@ bool mox_ParseEthifShowOutput(std::string_view line, EthernetParams&);
 EthernetParams mox_RunEthifShowCommandProcessResponse(const ObjectRequest&, const ManagementInterface&);
 void mox_RunEthifSetCommandProcessResponse(const ObjectRequest&, const ManagementInterface&, bool autoNegotiate,
                                            int speedOr0);
-
-// Lets only one call at a time do something. A second call does not wait: it fails with the given text.
-class OneAtATime {
-public:
-    OneAtATime(std::atomic_flag& busy, const char* refusal) : busy(busy)
-    {
-        constexpr int32_t inProgress = 0x50000;
-        if (busy.test_and_set())
-            fail(inProgress, refusal);
-    }
-    ~OneAtATime() { busy.clear(); }
-    OneAtATime(const OneAtATime&) = delete;
-    OneAtATime& operator=(const OneAtATime&) = delete;
-
-private:
-    std::atomic_flag& busy;
-};
 
 } // namespace mox

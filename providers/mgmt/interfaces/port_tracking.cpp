@@ -13,6 +13,7 @@
 #include "platform/log.h"
 #include "platform/services.h"
 #include "platform/switch/configuration.h"
+#include "platform/text/addresses.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "platform/text/values.h"
@@ -195,7 +196,7 @@ std::set<std::string> get_bkplane_ip()
     if (const char* peer = get_peer_ip_str(); peer && *peer)
         addresses.insert(peer);
     if (const uint32_t own = get_nodeip(get_nodeid(ACTIVE_NODE), get_nodeid(STANDBY_NODE)))
-        addresses.insert(format("%d.%d.%d.%d", own >> 24, own >> 16 & 0xff, own >> 8 & 0xff, own & 0xff));
+        addresses.insert(getIPAddrFromInt(own));
     return addresses;
 }
 

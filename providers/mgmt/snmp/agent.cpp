@@ -6,6 +6,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
+#include "platform/application_error.h"
 #include "platform/switch/wwn.h"
 #include "platform/text/words.h"
 #include "settings.h"
@@ -87,7 +88,7 @@ Capacity capacity()
 
 void refuse(const ObjectRequest& request, std::string_view text, int32_t code)
 {
-    request.refuse(agentError(text, code));
+    request.refuse(applicationError(code, text));
 }
 
 int entryOf(const ObjectRequest& request, const Table& table, const char* missing)
@@ -141,7 +142,7 @@ MOX_Result enumerateKeys(MOX_Session* session, const uint8_t* targetWwn, MOX_Ins
     ListBuilder list(session, &table.id, targetWwn, out);
     Record record;
     if (const int status = agtcfgXMGet(&record))
-        return list.error(agentError("Could not get snmp config", status));
+        return list.error(applicationError(status, "Could not get snmp config"));
     for (int entry = 0; entry < table.size; ++entry) {
         if (isListed && !isListed(record, entry))
             continue;
@@ -149,7 +150,7 @@ MOX_Result enumerateKeys(MOX_Session* session, const uint8_t* targetWwn, MOX_Ins
         set(session, *keys, table.index, entry + firstIndex(*session, table));
         list.add(std::move(keys));
     }
-    return list.size() ? list.finish(IfNone::NoEntries) : list.error(agentError("Zero objects found", 0));
+    return list.size() ? list.finish(IfNone::NoEntries) : list.error(applicationError(0, "Zero objects found"));
 }
 
 bool isDefaultHost(std::string_view host)

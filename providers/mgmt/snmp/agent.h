@@ -31,11 +31,6 @@ struct Table {
     bool alwaysFrom0 = false; // otherwise the Index key of REST sessions counts from 1
 };
 
-inline mox_obj_err_t agentError(std::string_view text, int32_t code = -1)
-{
-    return platformError(code, text, MOX_ERROR, MOX_AREA_APPLICATION);
-}
-
 // Ends the request with an error of its operation.
 [[noreturn]] void refuse(const ObjectRequest&, std::string_view text, int32_t code = -1);
 

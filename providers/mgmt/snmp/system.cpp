@@ -7,6 +7,7 @@
 
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
+#include "platform/application_error.h"
 #include "platform/text/words.h"
 #include "providers/common/flag_answer.h"
 #include "providers/mgmt/snmp/agent.h"
@@ -162,8 +163,8 @@ void setInforms(SystemSet& set)
         checkInforms_snmpv3(&set.record, &inUse);
     if (inUse)
         refuseProperty(set, set.descriptor(),
-                       agentError("ERROR: since the local informs for a snmpv3 host recipient is enabled, global "
-                                  "informs cannot be disabled."));
+                       applicationError(-1, "ERROR: since the local informs for a snmpv3 host recipient is enabled, "
+                                            "global informs cannot be disabled."));
     set.lastSteps.push_back([&set, property = set.property, on = set.integer() == 1] {
         set.property = property;
         if (snmpNotifyTypeSet(on) != 0)
@@ -294,7 +295,7 @@ void setDefaults(SystemSet& set)
             continue;
         const auto section = valueOfWord(names, textOfEntry(entry));
         if (!section)
-            refuseObject(set, agentError("Invalid Defaultlist Value"));
+            refuseObject(set, applicationError(-1, "Invalid Defaultlist Value"));
         sections |= *section;
     }
     if (sections & agtcfg::V3)
@@ -357,7 +358,7 @@ MOX_Result mox::mox_SetSNMPInstance(MOX_Session* session, MOX_Instance* instance
     SystemSet set(session, *instance);
     set.readRecord();
     const auto levels = readLevels(set);
-    capacity();
+    capacity(); // stores the sizes in the platform's variables
     check(setProperties(set, rules));
     applyLevels(set, levels);
     for (const auto& step : set.lastSteps)

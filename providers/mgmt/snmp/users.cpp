@@ -5,6 +5,7 @@
 #include "core/kit/as_read.h"
 #include "core/kit/required.h"
 #include "core/objects/secrets.h"
+#include "platform/application_error.h"
 #include "platform/log.h"
 #include "platform/text/base64.h"
 #include "providers/mgmt/snmp/agent.h"
@@ -273,7 +274,7 @@ void createName(UserSet& set)
 {
     const auto name = requiredKeyText(set, ZORVANT_SNMPV3ACCOUNT_NAME_ID, "cannot find required parameters NAME");
     if (const char* fault = faultOfName(name))
-        refuseObject(set, agentError(fault));
+        refuseObject(set, applicationError(-1, fault));
     if (exists(set.record, set.entry))
         refuse(set, "User already exists for this index, Please use setInstance to edit this index entry");
     storeName(set, name, "Can not add user as %s");
@@ -410,7 +411,7 @@ MOX_Result mox::mox_CreateSNMPV3AccountInstance(MOX_Session* session, MOX_Instan
     createPasswords(set);
     set.record.set(set.user().usmIndex, set.entry + 1);
 
-    readInforms(set);
+    readInforms(set); // refuses the request if the flag cannot be read
     if (const auto* engineId = find(*instance, ZORVANT_SNMPV3ACCOUNT_MANAGERENGINEID_ID)) {
         if (const auto message = storeEngineId(engineId->value.string, set.entry); !message.empty())
             refuseProperty(set, *engineId->id, libraryError(MOX_INVALID_PARAMETER, message));

@@ -23,14 +23,6 @@ void fillKey(MOX_Instance& instance, const TsKeyEntry& entry)
     leaveOut(instance, ZORVANT_NTPCLOCKSERVERKEY_KEY_ID);
 }
 
-void refuseBeyond(const ObjectRequest& request, int32_t lastProperty)
-{
-    for (const auto& property : request.instance.properties) {
-        if (property->id->index > lastProperty)
-            request.refuse(MOX_INVALID_PARAMETER, extraParameters);
-    }
-}
-
 int indexOf(const MOX_Instance& instance, int otherwise)
 {
     return static_cast<int>(findInteger(instance, ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID).value_or(otherwise));
@@ -74,7 +66,7 @@ MOX_Result mox::mox_CreateNtpClockServerKeyInstance(MOX_Session* session, MOX_In
 {
     const SecretsGuard secrets(*instance);
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
-    refuseBeyond(request, NTPCLOCKSERVERKEY_KEY);
+    refuseOtherProperties(request, {NTPCLOCKSERVERKEY_INDEX, NTPCLOCKSERVERKEY_TYPE, NTPCLOCKSERVERKEY_KEY});
     const int index = indexOf(*instance, -1);
     const auto type = findText(*instance, ZORVANT_NTPCLOCKSERVERKEY_TYPE_ID); // both texts end with a NUL
     const auto secret = findText(*instance, ZORVANT_NTPCLOCKSERVERKEY_KEY_ID);
@@ -94,7 +86,7 @@ MOX_Result mox::mox_DeleteNtpClockServerKeyInstance(MOX_Session* session, MOX_In
 {
     const SecretsGuard secrets(*instance);
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
-    refuseBeyond(request, NTPCLOCKSERVERKEY_INDEX);
+    refuseOtherProperties(request, {NTPCLOCKSERVERKEY_INDEX});
     const int index = indexOf(*instance, 0);
     const int status = index >= 1 && index <= 65535 ? tsDeleteKey(std::to_string(index).c_str()) : TS_BAD_KEY_INDEX;
     if (status < 0)

@@ -51,7 +51,7 @@ enum Code : int32_t {
     PINGING_FIRST,
     PINGING_SECOND,
     CONNECTING,
-    COUNTING_HOPS,
+    COUNTING_HOPS, // unused, but callers get the numbers of the results below
     CHECK_GATEWAY,
     FIRST_UNKNOWN,
     SECOND_UNKNOWN,

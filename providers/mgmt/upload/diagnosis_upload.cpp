@@ -68,6 +68,7 @@ int runSupportSave(const VqUploadRequest& request)
     add("-h", textOfField(request.host));
     add("-d", textOfField(request.directory));
     add("-l", textOfField(request.protocol));
+    // A request without a port has -1 if it has no password, and 0 if it has one.
     if (request.port != (password.empty() ? -1 : 0))
         add("-b", std::to_string(request.port));
     add("-t", "3");

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "core/kit/enumeration.h"
+#include "platform/allocated.h"
 #include "platform/application_error.h"
 #include "platform/log.h"
 #include "platform/text/values.h"
@@ -61,8 +62,7 @@ void getTimeStamp(EntryGet& get)
 
 void getSwitchName(EntryGet& get)
 {
-    const auto& name = get.entry.last.switchName;
-    get.value(std::string_view(name, strnlen(name, sizeof name)));
+    get.value(textOfField(get.entry.last.switchName));
 }
 
 constexpr PropertyRule<EntryGet> rules[] = {

@@ -11,7 +11,7 @@
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "providers/operations/download_files.h"
-#include "providers/operations/firmware/steps.h"
+#include "providers/operations/firmware/status.h"
 #include "tarix/fup_status.h"
 
 namespace mox {

@@ -1,10 +1,11 @@
 // Zorvant_Status: how far the current or last firmware download has got.
 #include "core/kit/enumeration.h"
+#include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/text/words.h"
 #include "providers/operations/firmware/classes.h"
 #include "providers/operations/firmware/silent_tool.h"
-#include "providers/operations/firmware/steps.h"
+#include "providers/operations/firmware/status.h"
 #include "tarix/fup_status.h"
 
 namespace mox {
@@ -69,7 +70,7 @@ FirmwareSteps firmwareSteps()
         }
         step.details.assign(name, sizeof name).append(detail, sizeof detail);
         bestEffort(fup_status_msg(step.message, text));
-        step.text.assign(text, strnlen(text, sizeof text));
+        step.text = textOfField(text);
     }
     return steps;
 }

@@ -16,7 +16,7 @@
 #include "platform/system/settle.h"
 #include "providers/operations/download_files.h"
 #include "providers/operations/firmware/silent_tool.h"
-#include "providers/operations/firmware/steps.h"
+#include "providers/operations/firmware/status.h"
 #include "providers/operations/status/classes.h"
 #include "tarix/fup_status.h"
 

@@ -13,7 +13,7 @@ namespace {
 
 // Reports an error of an open transaction. It is in the platform's half of the error record, like errors of the
 // switch's own tools.
-void refuse(MOX_Session* session, MOX_Instance& instance, int32_t opcode, std::string_view text)
+void reportRefusal(MOX_Session* session, MOX_Instance& instance, int32_t opcode, std::string_view text)
 {
     constexpr int32_t refused = -9999;
     addOperationError(session, instance, opcode, platformError(refused, text, MOX_ERROR, MOX_AREA_MOX));
@@ -67,13 +67,13 @@ void stopForeign(MOX_Session* session, MOX_Instance& instance, int32_t type, int
     case 0:
         return;
     case MOX_INVALID_PARAMETER:
-        return refuse(session, instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
+        return reportRefusal(session, instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
     case -22:
-        return refuse(session, instance, MOX_OP_SET, "Transaction not abortable");
+        return reportRefusal(session, instance, MOX_OP_SET, "Transaction not abortable");
     case -21:
-        return refuse(session, instance, MOX_OP_SET, "Invalid transaction id");
+        return reportRefusal(session, instance, MOX_OP_SET, "Invalid transaction id");
     default:
-        return refuse(session, instance, MOX_OP_SET, format("Internal Error: rc = %d", status));
+        return reportRefusal(session, instance, MOX_OP_SET, format("Internal Error: rc = %d", status));
     }
 }
 
@@ -103,13 +103,13 @@ void setForeign(MOX_Session* session, MOX_Instance& instance, int32_t id)
     if (action < 0)
         return;
     if (action != MOX_TXN_STOP)
-        return refuse(session, instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
+        return reportRefusal(session, instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
     if (active.id <= 0 || active.id != id)
-        return refuse(session, instance, MOX_OP_SET, "Invalid transaction id");
+        return reportRefusal(session, instance, MOX_OP_SET, "Invalid transaction id");
     if (idInDaemon(session, active, type) > 0) // only its owner can end it, through the daemon
-        return refuse(session, instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
+        return reportRefusal(session, instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
     if (!active.abortable)
-        return refuse(session, instance, MOX_OP_SET, "Transaction not abortable");
+        return reportRefusal(session, instance, MOX_OP_SET, "Transaction not abortable");
     stopForeign(session, instance, type, id);
 }
 
@@ -128,8 +128,8 @@ void showActive(MOX_Session* session, MOX_Instance& instance, const MOX_ActiveTx
     set(session, instance, ZORVANT_TXN_ID_ID, owned ? own : active.id);
     set(session, instance, ZORVANT_TXN_OWNED_ID, owned);
     set(session, instance, ZORVANT_TXN_ABORTABLE_ID, active.abortable != 0);
-    refuse(session, instance, MOX_OP_CREATE,
-           format("Another transaction in progress. It is %sabortable.", active.abortable ? "" : "not "));
+    reportRefusal(session, instance, MOX_OP_CREATE,
+                  format("Another transaction in progress. It is %sabortable.", active.abortable ? "" : "not "));
 }
 
 } // namespace
@@ -149,7 +149,7 @@ MOX_Result mox::mox_CreateTxnInstance(MOX_Session* session, MOX_Instance* instan
     if (action < 0)
         return success();
     if (!known) {
-        refuse(session, *instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
+        reportRefusal(session, *instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
         return success();
     }
     auto request = recordOf(MOX_REQUEST_TXN, static_cast<int32_t>(mox_getId(nullptr)));

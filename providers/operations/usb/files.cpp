@@ -106,7 +106,7 @@ MOX_Result mox_EnumerateUSBFileListInstance(MOX_Session* session, const MOX_Clas
 
 MOX_Result mox_UsbOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    if (session && operation && operation->objects.count > 1)
+    if (operation->objects.count > 1)
         return failure(MOX_INVALID_PARAMETER, "Invalid no. of objects");
     const MethodObjects inputs{.className = ZORVANT_USBOPERATION_ID.name, .foreignOpcode = MOX_OP_EXTRINSIC};
     forEachInput(session, operation, inputs, [&](const ObjectRequest& request) {

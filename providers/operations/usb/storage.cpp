@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <limits>
 
+#include "platform/allocated.h"
 #include "platform/result.h"
 #include "platform/system/folders.h"
 #include "platform/text/words.h"
@@ -17,7 +18,7 @@ int takeDevice(const char* type, std::string& folder)
 {
     char text[usbPathSize] = "";
     const int status = usbstorage_init(type, text);
-    folder.assign(text, strnlen(text, sizeof text));
+    folder = textOfField(text);
     return status;
 }
 
