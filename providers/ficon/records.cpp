@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "core/kit/enumeration.h"
+#include "core/kit/fill_from.h"
 #include "platform/big_endian.h"
 #include "platform/switch/switch_records.h"
 #include "providers/common/flag_answer.h"
@@ -39,30 +40,22 @@ RecordReader at(const Entry& entry, size_t place)
     return RecordReader(entry).at(place);
 }
 
-struct EntryGet : PropertyGet {
-    EntryGet(MOX_Session* session, MOX_Instance& instance, const Entry& entry)
-        : PropertyGet(session, instance), entry(entry)
-    {
-    }
-    RecordReader at(size_t place) const { return ::at(entry, place); }
-
-    const Entry& entry;
-};
-using Rule = PropertyRule<EntryGet>;
+using EntryGet = GetFrom<Entry>;
+using Rule = FillRule<Entry>;
 
 // ---- Fields
 
 template <size_t place>
 void getWwn(EntryGet& get)
 {
-    get.value(wwnText(get.at(place).wwn().data()));
+    get.value(wwnText(at(get.from, place).wwn().data()));
 }
 
 template <size_t place, size_t size>
 void getHex(EntryGet& get)
 {
     std::string text = "0x";
-    for (const uint8_t byte : get.at(place).bytes(size))
+    for (const uint8_t byte : at(get.from, place).bytes(size))
         text += format("%02x", byte);
     get.value(text);
 }
@@ -70,13 +63,13 @@ void getHex(EntryGet& get)
 template <size_t place, size_t size>
 void getText(EntryGet& get)
 {
-    get.value(get.at(place).text(size));
+    get.value(at(get.from, place).text(size));
 }
 
 template <size_t place>
 void getLowHalf(EntryGet& get)
 {
-    get.valueAs(mox_ptype_uint16, static_cast<uint16_t>(get.at(place).u32()));
+    get.valueAs(mox_ptype_uint16, static_cast<uint16_t>(at(get.from, place).u32()));
 }
 
 template <size_t place>
@@ -88,7 +81,7 @@ uint32_t linkAddress(const Entry& entry)
 template <size_t place>
 void getLinkAddress(EntryGet& get)
 {
-    get.value(format("0x%04x", linkAddress<place>(get.entry)));
+    get.value(format("0x%04x", linkAddress<place>(get.from)));
 }
 
 bool hasFiconFormat(uint32_t flags)
@@ -99,13 +92,13 @@ bool hasFiconFormat(uint32_t flags)
 template <size_t place>
 void getFormat(EntryGet& get)
 {
-    get.value(hasFiconFormat(get.at(place).u32()) ? "0x18" : "");
+    get.value(hasFiconFormat(at(get.from, place).u32()) ? "0x18" : "");
 }
 
 template <size_t place>
 void getPortType(EntryGet& get)
 {
-    const uint32_t flags = get.at(place).u32();
+    const uint32_t flags = at(get.from, place).u32();
     if (flags & (MS_E_PORT | MS_NL_PORT | MS_N_PORT))
         get.value(flags & MS_E_PORT ? "e-port" : flags & MS_NL_PORT ? "nl-port" : "n-port");
 }
@@ -119,7 +112,7 @@ void getListenerType(EntryGet& get, const char* unconditional)
                                                       {MS_SECONDARY_LISTENER, "-S"}};
     std::string text;
     for (const auto& [flag, word] : words)
-        text += get.at(lirr::flags).u32() & flag ? word : "";
+        text += at(get.from, lirr::flags).u32() & flag ? word : "";
     get.value(text);
 }
 
@@ -154,7 +147,7 @@ uint32_t switchAddress(const Entry& entry)
 
 void getSwitchAddress(EntryGet& get)
 {
-    if (const auto domain = static_cast<int32_t>(switchAddress(get.entry)); domain > 0)
+    if (const auto domain = static_cast<int32_t>(switchAddress(get.from)); domain > 0)
         get.value(format("0x%02x", domain));
     else
         showUnread(get, noData());
@@ -168,13 +161,13 @@ uint32_t incidentCode(const Entry& entry)
 void getIncidentPortType(EntryGet& get)
 {
     constexpr uint8_t fPort = 0x81, ePort = 0x84;
-    if (const uint8_t type = get.at(rlir::portType).u8(); type == fPort || type == ePort)
+    if (const uint8_t type = at(get.from, rlir::portType).u8(); type == fPort || type == ePort)
         get.value(type == fPort ? "f-port" : "e-port");
 }
 
 void getTimeStamp(EntryGet& get)
 {
-    const time_t seconds = get.at(rlir::time).u32();
+    const time_t seconds = at(get.from, rlir::time).u32();
     const auto text = textFrom<35>([&](char* buffer, int) { ctime_r(&seconds, buffer); });
     get.value(text.substr(0, text.find('\n')));
 }
@@ -188,7 +181,7 @@ void getFailureType(EntryGet& get)
                                      "Not operational seq. recognized",
                                      "Primitive sequence timeout",
                                      "Invalid sequence for port state"};
-    const uint32_t code = incidentCode(get.entry);
+    const uint32_t code = incidentCode(get.from);
     get.value(code < std::size(texts) ? texts[code] : "");
 }
 
@@ -305,19 +298,13 @@ std::optional<Entries> fetch(Kind& kind)
     return entries;
 }
 
-MOX_Result fill(MOX_Session* session, MOX_Instance& instance, const Entry& entry, const auto& rules)
-{
-    EntryGet get(session, instance, entry);
-    return getProperties(get, rules);
-}
-
 MOX_Result enumerate(Kind& kind, ListBuilder list, MOX_Session* session)
 {
     const auto entries = fetch(kind);
     if (!entries)
         return list.error(noData(), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& entry : *entries)
-        check(fill(session, list.add(), entry, kind.rules));
+        check(fillFrom(session, list.add(), entry, kind.rules));
     return list.finish(IfNone::AddEmptyList);
 }
 
@@ -338,7 +325,7 @@ MOX_Result getOne(Kind& kind, MOX_Session* session, MOX_Instance* instance, cons
     const auto entry = std::ranges::find(*entries, key, lookup.keyOf);
     if (entry == entries->end())
         request.refuse(MOX_OBJECT_NOT_FOUND, lookup.notFound);
-    return fill(session, *instance, *entry, kind.rules);
+    return fillFrom(session, *instance, *entry, kind.rules);
 }
 
 // ---- Zorvant_LIRR
@@ -346,15 +333,15 @@ MOX_Result getOne(Kind& kind, MOX_Session* session, MOX_Instance* instance, cons
 constexpr Rule localListenerRules[] = {
     {LIRR_FORMAT,
      [](EntryGet& get) {
-         if (hasFiconFormat(get.at(lirr::flags).u32()))
+         if (hasFiconFormat(at(get.from, lirr::flags).u32()))
              get.value(MS_FICON_FORMAT >> 24);
      }},
     {LIRR_TYPE,
      [](EntryGet& get) {
-         if (const uint32_t flags = get.at(lirr::flags).u32(); flags & (MS_NL_PORT | MS_N_PORT))
+         if (const uint32_t flags = at(get.from, lirr::flags).u32(); flags & (MS_NL_PORT | MS_N_PORT))
              get.value(flags & MS_NL_PORT ? "NL" : "N");
      }},
-    {LIRR_PID, [](EntryGet& get) { get.value(get.at(lirr::address + 1).u24()); }},
+    {LIRR_PID, [](EntryGet& get) { get.value(at(get.from, lirr::address + 1).u24()); }},
     {LIRR_LISTENERPORTWWN, getWwn<lirr::listenerWwn>},
     {LIRR_SWITCHPORTWWN, getWwn<lirr::switchPortWwn>},
     {LIRR_LISTENERTYPE, [](EntryGet& get) { getListenerType(get, "Unconditional"); }},
@@ -425,6 +412,6 @@ MOX_Result mox::mox_EnumerateLinkIncidentReportingInstances(MOX_Session* session
     if (!table || length <= 0)
         return list.error(ficonError(-1, "No entries for LIRR database"), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& entry : entriesOf(RecordReader(table, length).at(countPlace), MS_LIRR_SIZE))
-        check(fill(session, list.add(), entry, localListenerRules));
+        check(fillFrom(session, list.add(), entry, localListenerRules));
     return list.finish(IfNone::NoEntries);
 }

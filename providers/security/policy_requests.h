@@ -3,9 +3,10 @@
 
 #include "core/kit/list_values.h"
 #include "core/kit/method_objects.h"
+#include "core/kit/refusals.h"
 #include "platform/allocated.h"
+#include "platform/application_error.h"
 #include "platform/text/beginnings.h"
-#include "providers/security/errors.h"
 #include "tarix/acl.h"
 #include "tarix/ad.h"
 

@@ -1,6 +1,7 @@
 // Zorvant_UserConfig: the local accounts.
 #include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
+#include "core/kit/fill_from.h"
 #include "platform/text/text_stream.h"
 #include "platform/text/values.h"
 #include "providers/common/flag_answer.h"
@@ -17,23 +18,12 @@ namespace {
 
 // ---- Reading
 
-class AccountGet : public PropertyGet {
-public:
-    AccountGet(MOX_Session* session, MOX_Instance& instance, const SecAcctRecord& account, bool listed)
-        : PropertyGet(session, instance), account(account), listed(listed)
-    {
-    }
-
-    void text(const char* text)
-    {
-        if (text)
-            value(text);
-    }
-
-    const SecAcctRecord& account; // with group ids for roles
-    const char* const name = account.name ? account.name : "";
-    const bool listed; // in an enumeration of accounts
+struct ShownAccount {
+    const SecAcctRecord& record; // with group ids for roles
+    bool listed;                 // in an enumeration of accounts
+    const char* name = record.name ? record.name : "";
 };
+using AccountGet = GetFrom<ShownAccount>;
 
 bool isOwnAccount(std::string_view name)
 {
@@ -42,10 +32,10 @@ bool isOwnAccount(std::string_view name)
 
 void getRole(AccountGet& get)
 {
-    if (get.account.vfMode)
+    if (get.from.record.vfMode)
         get.unsupported(); // the account has a role in each fabric instead
     else
-        get.text(get.account.role);
+        get.word(get.from.record.role);
 }
 
 void getDefaultPasswordStatus(AccountGet& get)
@@ -57,13 +47,13 @@ void getDefaultPasswordStatus(AccountGet& get)
     uint8_t bits = 0;
     secChkDefaultPasswdbitmap(&bits);
     get.value(std::any_of(std::begin(accounts), std::end(accounts),
-                          [&](const auto& each) { return each.name == get.name && bits & each.bit; }));
+                          [&](const auto& each) { return each.name == get.from.name && bits & each.bit; }));
 }
 
 void getHome(AccountGet& get)
 {
-    if (get.account.vfMode && get.account.home >= 0)
-        get.value(get.account.home);
+    if (get.from.record.vfMode && get.from.record.home >= 0)
+        get.value(get.from.record.home);
     else
         get.unsupported();
 }
@@ -74,7 +64,7 @@ void getFabricRoles(AccountGet& get)
     if (!hasFabricRoles())
         return get.unsupported();
     char text[2250] = "";
-    secVFRoleMapStr(get.account.vfRoles, text, sizeof text);
+    secVFRoleMapStr(get.from.record.vfRoles, text, sizeof text);
     std::vector<MapEntry> roles;
     TextStream words(text);
     for (std::string word; words >> word;) {
@@ -93,14 +83,14 @@ void getChassisRole(AccountGet& get)
 {
     if (!hasFabricRoles())
         return get.unsupported();
-    if (const auto role = roleName(get.account.vfRoles[MOX_CHASSIS_ENTRY]); !role.empty())
+    if (const auto role = roleName(get.from.record.vfRoles[MOX_CHASSIS_ENTRY]); !role.empty())
         get.value(role);
 }
 
 // An account without access times may log in at any time, and shows none.
 void getAccessTime(AccountGet& get, int32_t minutes)
 {
-    if (get.account.accessStart != 0 || get.account.accessEnd != 0)
+    if (get.from.record.accessStart != 0 || get.from.record.accessEnd != 0)
         get.value(accessTime(minutes));
 }
 
@@ -108,8 +98,8 @@ void getAccessTime(AccountGet& get, int32_t minutes)
 void getTokenPresent(AccountGet& get)
 {
     constexpr int restLogin = 1;
-    const bool isOwnLogin = !get.listed && geps_auth_type() == restLogin && isOwnAccount(get.name);
-    showFlag(get, isOwnLogin ? 0 : is_rest_auth_token_present(get.name), "The REST login could not be read");
+    const bool isOwnLogin = !get.from.listed && geps_auth_type() == restLogin && isOwnAccount(get.from.name);
+    showFlag(get, isOwnLogin ? 0 : is_rest_auth_token_present(get.from.name), "The REST login could not be read");
 }
 
 // ---- Changing
@@ -140,7 +130,7 @@ void setRole(AccountChange& change)
 // An empty description removes that of an existing account.
 void setDescription(AccountChange& change)
 {
-    if (!isOneLine(change.text(), change.text().size()))
+    if (hasControlCharacter(change.text()))
         change.refuse(extraParameters);
     if (change.opcode == MOX_OP_SET && !change.property->value.string)
         setText(*change.property, "");
@@ -213,20 +203,20 @@ void setChassisRole(AccountChange& change)
 }
 
 constexpr PropertyRule<AccountGet, AccountChange> rules[] = {
-    {USERCONFIG_NAME, [](AccountGet& get) { get.text(get.account.name); }},
+    {USERCONFIG_NAME, [](AccountGet& get) { get.word(get.from.record.name); }},
     {USERCONFIG_PASSWORD, [](AccountGet& get) { get.unsupported(); }, setPassword},
     {USERCONFIG_ROLE, getRole, setRole},
-    {USERCONFIG_DESCRIPTION, [](AccountGet& get) { get.text(get.account.description); }, setDescription},
-    {USERCONFIG_STATUS, [](AccountGet& get) { get.value(get.account.enabled != 0); }, setEnabled},
+    {USERCONFIG_DESCRIPTION, [](AccountGet& get) { get.word(get.from.record.description); }, setDescription},
+    {USERCONFIG_STATUS, [](AccountGet& get) { get.value(get.from.record.enabled != 0); }, setEnabled},
     {USERCONFIG_DEFAULTPASSWORDSTATUS, getDefaultPasswordStatus, refuse},
-    {USERCONFIG_PROMPTCHANGE, [](AccountGet& get) { get.value(get.account.passwordChangeEnforced != 0); },
+    {USERCONFIG_PROMPTCHANGE, [](AccountGet& get) { get.value(get.from.record.passwordChangeEnforced != 0); },
      [](AccountChange& change) { change.record.passwordChangeEnforced = change.integer() != 0; }},
-    {USERCONFIG_LOCKED, [](AccountGet& get) { get.value(get.account.locked != 0); }, setLocked},
+    {USERCONFIG_LOCKED, [](AccountGet& get) { get.value(get.from.record.locked != 0); }, setLocked},
     {USERCONFIG_HOMEAD, getHome, setHome},
     {USERCONFIG_VFROLELIST, getFabricRoles, setFabricRoles},
     {USERCONFIG_CHASSISACCESS, getChassisRole, setChassisRole},
-    {USERCONFIG_ACCESSSTARTTIME, [](AccountGet& get) { getAccessTime(get, get.account.accessStart); }},
-    {USERCONFIG_ACCESSENDTIME, [](AccountGet& get) { getAccessTime(get, get.account.accessEnd); }},
+    {USERCONFIG_ACCESSSTARTTIME, [](AccountGet& get) { getAccessTime(get, get.from.record.accessStart); }},
+    {USERCONFIG_ACCESSENDTIME, [](AccountGet& get) { getAccessTime(get, get.from.record.accessEnd); }},
     {USERCONFIG_AUTHTOKENPRESENT, getTokenPresent, refuse},
 };
 
@@ -297,8 +287,7 @@ MOX_Result mox::mox_GetUserConfigInstance(MOX_Session* session, const uint8_t*, 
         mox_vyxErrorCode(session, *instance, MOX_OP_GET, code);
         return failure(MOX_SUCCESS, "Unable to get account information");
     }
-    AccountGet get(session, *instance, *found.begin(), false);
-    return getProperties(get, rules);
+    return fillFrom(session, *instance, ShownAccount{*found.begin(), false}, rules);
 }
 
 MOX_Result mox::mox_EnumerateUserConfigInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
@@ -311,10 +300,8 @@ MOX_Result mox::mox_EnumerateUserConfigInstances(MOX_Session* session, const MOX
     const Accounts found(rights.allow("showuser") ? nullptr : geps_name(), true);
     if (found.status != 0)
         return list.error(securityError(found.status, "cannot get account list"));
-    for (const auto& account : found) {
-        AccountGet get(session, list.add(), account, true);
-        check(getProperties(get, rules));
-    }
+    for (const auto& account : found)
+        check(fillFrom(session, list.add(), ShownAccount{account, true}, rules));
     return list.finish(IfNone::NoEntries);
 }
 

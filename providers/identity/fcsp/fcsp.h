@@ -1,6 +1,7 @@
 // What the classes of link authentication share.
 #pragma once
 
+#include "core/kit/method_objects.h"
 #include "core/kit/required.h"
 #include "platform/allocated.h"
 #include "platform/switch/switch_records.h"
@@ -71,5 +72,17 @@ struct AuthPeerSwitch {
     int edgeDomain = -1;
     std::optional<std::string> name;
 };
+
+// The input of a method that goes on to the next object after one that fails.
+constexpr MethodObjects eachOf(const char* className, const char* foreignText)
+{
+    return {.className = className,
+            .foreignText = foreignText,
+            .foreignOpcode = MOX_OP_EXTRINSIC,
+            .afterForeign = Then::GoOn,
+            .afterRefusal = Then::GoOn,
+            .ifNull = IfNull::Skip,
+            .opcode = MOX_OP_SET};
+}
 
 } // namespace mox::inline identity_access

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "providers/identity/request_checks.h"
+#include "platform/text/values.h"
 
 // Keeps these helpers apart from those of the same names in other families.
 namespace mox::inline identity_access {
@@ -18,6 +18,7 @@ inline bool hasPasswordLength(std::string_view text)
     return text.size() >= shortestPassword && text.size() <= longestPassword;
 }
 
+// Unlike trimbuffer(), this makes no copy of the secret.
 inline std::string_view trimmedPassword(std::string_view text)
 {
     constexpr char blanks[] = " \t\n\v\f\r";
@@ -28,7 +29,7 @@ inline std::string_view trimmedPassword(std::string_view text)
 // Whether the account's owner could enter these characters as the old password when changing it.
 inline bool couldBeGivenAsOld(std::string_view text)
 {
-    return isOneLine(text, text.size()) && trimmedPassword(text) == text;
+    return !hasControlCharacter(text) && trimmedPassword(text) == text;
 }
 
 } // namespace mox::inline identity_access

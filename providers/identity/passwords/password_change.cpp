@@ -4,6 +4,7 @@
 
 #include "core/objects/secrets.h"
 #include "platform/system/caller.h"
+#include "platform/text/values.h"
 #include "providers/identity/accounts/account_change.h"
 #include "providers/identity/commands.h"
 #include "providers/identity/request_checks.h"
@@ -37,8 +38,8 @@ bool mayManage(const MOX_Session& session, const std::string& name)
     return account && askForRights(session, *account, "change") == 0;
 }
 
-// The old password, or an empty text where it may be left out: outside REST, when a known caller changes the password
-// of another account that they may manage.
+// The old password, or an empty text where it may be left out: in sessions without MOX_SESSION_REST, when a known
+// caller changes the password of another account that they may manage.
 std::string_view oldPasswordOf(const ObjectRequest& request, const std::string& name, const std::string& caller)
 {
     const auto given = findText(request.instance, ZORVANT_PASSWD_OLDPASSWORD_ID);
@@ -58,7 +59,7 @@ std::string_view newPasswordOf(const ObjectRequest& request)
 {
     const auto given = request.requiredText(ZORVANT_PASSWD_NEWPASSWORD_ID, "No new password received.");
     const auto password = trimmedPassword(given);
-    if (isUnicode(given.data()) || !isOneLine(password, given.size()))
+    if (isUnicode(given.data()) || hasControlCharacter(password))
         request.refuse(invalidValue("Password contains invalid characters."));
     if (!hasPasswordLength(given))
         request.refuse(invalidValue(badPasswordLength));

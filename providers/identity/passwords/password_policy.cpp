@@ -108,7 +108,8 @@ int changePolicy(const ObjectRequest& request)
 {
     const WithoutValuesAsRead edited(request, {&ZORVANT_PASSWDCFG_HASHTYPE_ID, &ZORVANT_PASSWDCFG_MANUALHASHCHANGE_ID,
                                                &ZORVANT_PASSWDCFG_EXPIREACTIVATED_ID});
-    if (propertyAt(request, PASSWDCFG_HASHTYPE) || propertyAt(request, PASSWDCFG_MANUALHASHCHANGE))
+    if (find(request.instance, ZORVANT_PASSWDCFG_HASHTYPE_ID) ||
+        find(request.instance, ZORVANT_PASSWDCFG_MANUALHASHCHANGE_ID))
         request.refuse(invalidValue(extraParameters));
     SecPwdCfg policy{};
     if (const int code = secPwdCfgGetAll(&policy); code != 0)

@@ -225,7 +225,7 @@ MOX_Result mox::mox_SetuserpasswdCfgInstance(MOX_Session* session, MOX_Instance*
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     const std::string name(request.requiredText(nameId, missingNameKey));
     const bool isExpired = checkAccount(request, name);
-    if (propertyAt(request, USERPASSWDCFG_HASHTYPE))
+    if (find(*instance, ZORVANT_USERPASSWDCFG_HASHTYPE_ID))
         request.refuse(invalidValue(extraParameters));
     auto policy = withoutValues();
     const bool hasAges = takeAges(request, policy);

@@ -1,7 +1,6 @@
-// Zorvant_Role, the roles that administrators define, for clients that do not use REST; and copies of roles.
+// Zorvant_Role, the roles of the system and of its administrators, for clients that do not use REST.
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
-#include "core/kit/method_objects.h"
 #include "core/kit/refusals.h"
 #include "platform/allocated.h"
 #include "platform/application_error.h"
@@ -124,25 +123,6 @@ MOX_Result mox_EnumerateUserDefinedRoles(MOX_Session* session, ListBuilder list,
     return list.finish(IfNone::NoEntries);
 }
 
-void cloneRole(const ObjectRequest& request)
-{
-    std::string destination, source;
-    for (const auto& given : request.instance.properties) {
-        const int32_t index = given->id->index;
-        if (index != SECURITYRBACROLECONFIGOPERATION_DESTINATIONROLENAME &&
-            index != SECURITYRBACROLECONFIGOPERATION_SOURCEROLENAME)
-            request.refuse(MOX_INVALID_PARAMETER, "Invalid or extra parameter in input request");
-        if (textOf(*given).size() > longestRoleName)
-            request.refuse(MOX_INVALID_PARAMETER, roleNameTooLong);
-        (index == SECURITYRBACROLECONFIGOPERATION_SOURCEROLENAME ? source : destination) =
-            strToLowerCase(textOf(*given));
-    }
-    if (destination.empty() || source.empty())
-        request.refuse(MOX_INVALID_PARAMETER, "Both source and destination role name should be present");
-    checkRbac(request, drbac_role_copy_rules_check(destination.c_str(), source.c_str()));
-    checkRbac(request, drbac_role_copy(destination.c_str(), source.c_str()));
-}
-
 } // namespace
 
 MOX_Result mox::mox_CreateUserDefinedRoleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
@@ -200,25 +180,10 @@ MOX_Result mox::mox_EnumerateSelectedUserDefinedRoleInstances(MOX_Session* sessi
                                                               const uint8_t* targetWwn, MOX_InstanceList* out,
                                                               MOX_Instance* selection)
 {
-    if (!selection)
-        return failure(MOX_INVALID_PARAMETER);
     const auto addSelected = [&](MOX_Instance& object) {
         for (const auto& selected : selection->properties)
             property(session, object, *selected->id);
     };
     return mox_EnumerateUserDefinedRoles(session, {session, id, targetWwn, out}, MOX_OP_ENUMERATE_SELECTED_INSTANCES,
                                          addSelected);
-}
-
-MOX_Result mox::mox_RbacRoleConfigOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
-{
-    constexpr MethodObjects inputs{.className = "Zorvant_securityrbacRoleConfigOperation",
-                                   .foreignText = "Not an instance of Zorvant_securityRbacRoleConfigOperation class",
-                                   .foreignOpcode = MOX_OP_EXTRINSIC,
-                                   .ifNull = IfNull::Stop,
-                                   .opcode = MOX_OP_SET};
-    if (session && operation && operation->objects.count != 1)
-        return failure(MOX_INVALID_PARAMETER, "Invalid number of input list");
-    forEachInput(session, operation, inputs, cloneRole);
-    return success();
 }

@@ -166,7 +166,8 @@ void checkMode(const ObjectRequest& request, const MOX_Property& given)
         request.refuse(invalidValue(needsFabrics));
 }
 
-// Adds the error to the key property if the request has one, else to the operation.
+// Adds the error to the key property if the request has one, else to the operation. For an error of the switch role,
+// only a key that comes before it counts.
 [[noreturn]] void refuseMapping(const ObjectRequest& request, bool hasKey, const mox_obj_err_t& error,
                                 std::string_view result)
 {
@@ -176,6 +177,8 @@ void checkMode(const ObjectRequest& request, const MOX_Property& given)
     fail(MOX_SUCCESS, result);
 }
 
+// The name of a group that is mapped already. It may be longer than validldapRole() allows for a new mapping, and have
+// other characters.
 std::string requiredLdapRole(const ObjectRequest& request, const char* missing)
 {
     const auto name = findText(request.instance, ldapRoleId);

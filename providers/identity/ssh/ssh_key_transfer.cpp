@@ -5,6 +5,7 @@
 #include "platform/text/words.h"
 #include "providers/identity/ssh/classes.h"
 #include "providers/identity/ssh/ssh_command.h"
+#include "providers/security/crypto_commands.h"
 #include "tarix/ls.h"
 #include "tarix/transfer.h"
 
@@ -97,11 +98,7 @@ Words exportCommand(const ObjectRequest& request, const Server& server)
 // Runs the command through a script if it needs the password or the caller's chassis role.
 ChildResult transfer(const MOX_Session& session, Words command, const Server& server, bool needsChassisRole)
 {
-    char converted[SEC_CONVERTED_PASSWORD_SIZE] = "";
-    if (!server.password.empty())
-        sec_convert_passwd(server.password.data(), converted);
-    SecretInput options{converted};
-    explicit_bzero(converted, sizeof converted);
+    SecretInput options{server.password.empty() ? "" : ConvertedPassword(server.password.data()).text};
     if (!server.password.empty() || needsChassisRole)
         command.insert(command.begin(), {"sh", path(systemScript)});
     if (!needsChassisRole)

@@ -4,13 +4,13 @@
 #include <sys/wait.h>
 
 #include "core/kit/enumeration.h"
+#include "platform/application_error.h"
 #include "platform/system/caller.h"
 #include "platform/system/files.h"
 #include "platform/system/fixed_files.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
 #include "providers/security/certificates/certificate_tool.h"
-#include "providers/security/errors.h"
 
 namespace mox {
 namespace {

@@ -6,7 +6,7 @@
 #include "platform/system/caller.h"
 #include "platform/text/extension_codes.h"
 #include "platform/text/values.h"
-#include "providers/security/errors.h"
+#include "providers/security/failed_copy.h"
 #include "tarix/ge_port.h"
 #include "tarix/ipsec.h"
 

@@ -2,13 +2,13 @@
 #include "providers/security/crypto/classes.h"
 
 #include "core/kit/method_objects.h"
+#include "core/kit/refusals.h"
 #include "platform/system/caller.h"
 #include "platform/text/values.h"
 #include "providers/security/crypto/options.h"
 #include "providers/security/crypto/store.h"
 #include "providers/security/crypto/template_file.h"
 #include "providers/security/crypto_commands.h"
-#include "providers/security/errors.h"
 #include "tarix/crypto.h"
 
 const ComplianceAction optLookUp[25] = {

@@ -2,6 +2,7 @@
 #include "providers/security/crypto/classes.h"
 
 #include "core/kit/enumeration.h"
+#include "platform/application_error.h"
 #include "platform/guards.h"
 #include "platform/log.h"
 #include "platform/system/caller.h"
@@ -10,7 +11,6 @@
 #include "platform/text/words.h"
 #include "providers/security/crypto/store.h"
 #include "providers/security/crypto_commands.h"
-#include "providers/security/errors.h"
 #include "tarix/crypto.h"
 #include "tarix/ls.h"
 #include "tarix/security.h"

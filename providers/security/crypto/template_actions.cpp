@@ -1,6 +1,8 @@
 // Applying, verifying and deleting a security template.
 #include "providers/security/crypto/classes.h"
 
+#include "core/kit/refusals.h"
+#include "platform/application_error.h"
 #include "platform/events.h"
 #include "platform/log.h"
 #include "platform/system/caller.h"
@@ -11,7 +13,6 @@
 #include "providers/security/crypto/store.h"
 #include "providers/security/crypto/template_file.h"
 #include "providers/security/crypto_commands.h"
-#include "providers/security/errors.h"
 #include "tarix/crypto.h"
 
 namespace mox {

@@ -2,11 +2,12 @@
 #include "providers/security/crypto/classes.h"
 
 #include "core/kit/enumeration.h"
+#include "core/kit/refusals.h"
+#include "platform/application_error.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/files.h"
 #include "providers/security/crypto/template_file.h"
 #include "providers/security/crypto_commands.h"
-#include "providers/security/errors.h"
 
 namespace mox {
 

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "platform/application_error.h"
 #include "platform/log.h"
 #include "platform/system/files.h"
 #include "platform/system/fixed_files.h"
@@ -13,7 +14,6 @@
 #include "platform/text/words.h"
 #include "providers/security/crypto/template_file.h"
 #include "providers/security/crypto_commands.h"
-#include "providers/security/errors.h"
 #include "tarix/crypto.h"
 
 namespace mox {

@@ -1,4 +1,4 @@
-// Reading IP filter policies, transactions that change them, and restoring the default policies.
+// Reading IP filter policies, and transactions that change them.
 #include "providers/security/ipfilter/filters.h"
 
 #include <mox/security_policies.h>
@@ -48,17 +48,6 @@ template <size_t size>
 void endText(char (&field)[size])
 {
     field[size - 1] = '\0';
-}
-
-// Restores the default policies. Returns the error text, or NULL on success.
-const char* restoreDefaults(const MOX_Instance& input)
-{
-    const auto action = findText(input, ZORVANT_SECURITYIPFILTEROPERATION_ACTION_ID);
-    if (!action)
-        return "Missing ipfilter operation property.";
-    if (*action != "default")
-        return "Invalid ipfilter operation property.";
-    return ipfDefault() != 0 ? "ipfilter reset default failed." : nullptr;
 }
 
 } // namespace
@@ -175,16 +164,3 @@ int addRule(const std::string& name, int number, const IpfRule& rule)
 }
 
 } // namespace mox::policy
-
-// Returns only the objects that have failed.
-MOX_Result mox::mox_SecurityIpfilterOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
-{
-    InstanceList failures;
-    const auto restore = [&](const ObjectRequest& request) {
-        if (const char* problem = restoreDefaults(request.instance))
-            failures.add(failedCopy(request, problem));
-    };
-    if (forEachInput(session, operation, {.className = "Zorvant_securityIpfilterOperation"}, restore))
-        addResults(*operation, failures.release());
-    return success();
-}
