@@ -45,7 +45,8 @@ inline bool sameWwn(const uint8_t* a, const uint8_t* b)
 
 std::string ipv6Text(const uint8_t address[16]);
 
-// The ports of the current logical switch that are EX-ports, in ascending order.
+// The ports of the current logical switch that are EX-ports, in ascending order. Unlike portsWhere(), this also looks
+// above userPortLimit().
 std::vector<int32_t> activeExPorts();
 
 // ---- Lists

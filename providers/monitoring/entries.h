@@ -20,12 +20,4 @@ inline std::string portIdText(uint32_t portId)
     return format("0x%06x", portId);
 }
 
-// Like monitoringError, but with the longer texts that the library has for some of its codes.
-inline mox_obj_err_t wordyError(int32_t code, const void* context = nullptr, int32_t severity = MOX_ERROR)
-{
-    char text[256] = {};
-    mapCliErrToStrWrapper(code, text, sizeof text, context);
-    return platformError(code, textOfField(text), severity, MOX_AREA_PELK);
-}
-
 } // namespace mox::monitoring

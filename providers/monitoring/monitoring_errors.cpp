@@ -11,6 +11,13 @@ mox_obj_err_t monitoringError(int32_t code, int32_t severity)
     return platformError(code, textOfField(text), severity, MOX_AREA_PELK);
 }
 
+mox_obj_err_t wordyError(int32_t code, const void* context, int32_t severity)
+{
+    char text[256] = {};
+    mapCliErrToStrWrapper(code, text, sizeof text, context);
+    return platformError(code, textOfField(text), severity, MOX_AREA_PELK);
+}
+
 mox_obj_err_t monitoringErrorOrWarning(int32_t code)
 {
     return monitoringError(code, code > MD_HIGHEST_ERROR ? MOX_WARNING : MOX_ERROR);
@@ -23,9 +30,6 @@ mox_obj_err_t monitoringRefusal(std::string_view text, int32_t code)
 
 void reportFirst(const ObjectRequest& request, const mox_obj_err_t& error)
 {
-    const auto isFailure = [](const mox_obj_err_t& record) {
-        return record.platform.severity == MOX_ERROR || record.library.severity == MOX_ERROR;
-    };
     const auto& earlier = *request.instance.operationError;
     if (!holdsError(earlier) || (!isFailure(earlier) && isFailure(error)))
         request.reportOperation(error);

@@ -10,6 +10,8 @@ namespace mox {
 
 // An error record with a code of the monitoring library, and the library's text for it.
 mox_obj_err_t monitoringError(int32_t code, int32_t severity = MOX_ERROR);
+// Like monitoringError, but with the longer texts that the library has for some of its codes.
+mox_obj_err_t wordyError(int32_t code, const void* context = nullptr, int32_t severity = MOX_ERROR);
 // Like monitoringError, for the result of a Set: a code above MD_HIGHEST_ERROR makes it a warning.
 mox_obj_err_t monitoringErrorOrWarning(int32_t code);
 // An error record of the monitoring suite for a refusal by this library, with its own text.

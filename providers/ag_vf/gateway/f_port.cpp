@@ -219,14 +219,6 @@ mox_obj_err_t portsNotListed()
     return libraryError(MOX_NOT_FOUND, "cannot get f-port list");
 }
 
-void copyProperties(MOX_Session* session, const MOX_Instance& from, MOX_Instance& to)
-{
-    for (const auto& original : from.properties) {
-        const MOX_Property copy{original->id, copyValue(original->id->type, original->value)};
-        check(MOX_AddProperty(session, &to, &copy));
-    }
-}
-
 } // namespace
 } // namespace mox
 
@@ -285,7 +277,8 @@ MOX_Result mox::mox_EnumerateSelectedAGFPortInstance(MOX_Session* session, const
     if (!isRestSession(session)) {
         for (const int32_t port : *ports) {
             auto* object = &list.addBare();
-            copyProperties(session, *selection, *object);
+            for (const auto& original : selection->properties)
+                addProperty(session, *object, *original->id, copyValue(original->id->type, original->value));
             check(mox_GetAGFPortObject(session, &object, port));
         }
     }

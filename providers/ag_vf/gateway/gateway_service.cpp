@@ -54,10 +54,10 @@ bool appendWithin(std::string& text, int32_t port, size_t size)
 
 } // namespace
 
-std::string agText(int32_t code, AgTexts texts)
+std::string agText(int32_t code, AgOperation operation)
 {
     char text[1024] = "";
-    ag_errto_string(static_cast<int>(texts), code, text, sizeof text);
+    ag_errto_string(operation, code, text, sizeof text);
     return std::string(textOfField(text));
 }
 
@@ -67,17 +67,17 @@ std::string wwnCodeText(int32_t code)
     return text ? text : "";
 }
 
-MOX_Result agFailure(int32_t code, AgTexts texts)
+MOX_Result agFailure(int32_t code, AgOperation operation)
 {
-    return failure(code, agText(code, texts));
+    return failure(code, agText(code, operation));
 }
 
-mox_obj_err_t agError(int32_t code, AgTexts texts)
+mox_obj_err_t agError(int32_t code, AgOperation operation)
 {
-    return serviceError(agFailure(code, texts));
+    return agErrorOf(agFailure(code, operation));
 }
 
-mox_obj_err_t serviceError(const MOX_Result& result)
+mox_obj_err_t agErrorOf(const MOX_Result& result)
 {
     return platformError(result.code, result.text, MOX_ERROR, MOX_AREA_ACCESS_GATEWAY);
 }

@@ -14,14 +14,13 @@ namespace mox {
 
 // ---- Records and errors
 
-// The AgOperation for which the platform explains a code.
-enum class AgTexts { General = 1, OfChanges = 3 };
-
-std::string agText(int32_t code, AgTexts = AgTexts::OfChanges);
+// The switch OS explains a code by the operation that failed. For most changes of ports and groups, that is
+// AG_ENABLING.
+std::string agText(int32_t code, AgOperation = AG_ENABLING);
 std::string wwnCodeText(int32_t code); // for codes of the calls about WWN mappings
-MOX_Result agFailure(int32_t code, AgTexts = AgTexts::OfChanges);
-mox_obj_err_t agError(int32_t code, AgTexts = AgTexts::OfChanges);
-mox_obj_err_t serviceError(const MOX_Result&);
+MOX_Result agFailure(int32_t code, AgOperation = AG_ENABLING);
+mox_obj_err_t agError(int32_t code, AgOperation = AG_ENABLING);
+mox_obj_err_t agErrorOf(const MOX_Result&);
 mox_obj_err_t libraryErrorOf(const MOX_Result&);
 
 // The error record of a step that failed with a code of the service, or with -1 and its own text.

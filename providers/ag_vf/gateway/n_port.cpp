@@ -167,7 +167,7 @@ void changeStaticFPorts(Set& set)
     if (ports.empty())
         return;
     if (const int code = ag_apply_static_fport_to_nport_config(set.port, ports.data(), ports.size(), change))
-        set.report(agError(code, AgTexts::General));
+        set.report(agError(code, AG_ANY_OPERATION));
 }
 
 constexpr PropertyRule<Get, Set> portRules[] = {

@@ -97,8 +97,7 @@ void replaceStatic(Set& set)
 {
     const int code = set.changeStatic(portsIn(set, *set.property, fPortEntry), AG_STATIC_REPLACE);
     if (code == AG_N_PORT_TRUNKED)
-        set.refuseHere(
-            serviceError(failure(code, "F-Port cannot be statically mapped to the N-Port which is trunked")));
+        set.refuseHere(agErrorOf(failure(code, "F-Port cannot be statically mapped to the N-Port which is trunked")));
     if (code != 0)
         set.refuseHere(agError(code));
 }
@@ -149,7 +148,7 @@ constexpr PropertyRule<PropertyGet, Set> setRules[] = {
 
 // ---- Create and Delete
 
-void beginEdit(const Change& edit)
+void checkRequest(const Change& edit)
 {
     requireNPort(edit, edit.port);
     const std::pair<const MOX_PropertyDesc&, const char*> settings[] = {
@@ -206,7 +205,7 @@ void checkLists(const Create& create)
     const auto configured = mox_agParsePortList(create.configured);
     const auto preferred = mox_agParsePortList(create.preferred);
     if (!configured || !preferred)
-        refuseObject(create, serviceError(failure(AG_FAILED, invalidFPortList)));
+        refuseObject(create, agErrorOf(failure(AG_FAILED, invalidFPortList)));
     if (checkForSameMapping(*configured, create.statics))
         refuseObject(create, MOX_FAILED, "Invalid input : Same F-Port present in Configured and Static Mappings");
     if (checkForSameMapping(*configured, *preferred))
@@ -219,7 +218,7 @@ void addLists(const Create& create)
 {
     const auto require = [&](const MOX_Result& result) {
         if (failed(result))
-            refuseObject(create, serviceError(result));
+            refuseObject(create, agErrorOf(result));
     };
     if (!create.configured.empty())
         require(addFPortsToMapping(create.port, create.configured, Mapping::Add));
@@ -326,7 +325,7 @@ MOX_Result mox::mox_SetAGNportmapNPortObject(MOX_Session* session, MOX_Instance*
 MOX_Result mox::mox_CreateAGNportmapNPortInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     Create create(session, *instance, MOX_OP_CREATE);
-    beginEdit(create);
+    checkRequest(create);
     if (!walk(create, createRules))
         refuseInvalidInput(create);
     checkLists(create);
@@ -337,7 +336,7 @@ MOX_Result mox::mox_CreateAGNportmapNPortInstance(MOX_Session* session, MOX_Inst
 MOX_Result mox::mox_DeleteAGNportmapNPortInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     Change removal(session, *instance, MOX_OP_DELETE);
-    beginEdit(removal);
+    checkRequest(removal);
     if (walk(removal, deleteRules))
         return success();
     // A request for some F-ports must never remove all of them.

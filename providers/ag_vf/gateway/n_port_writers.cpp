@@ -67,7 +67,7 @@ MOX_Result outcomeOfPreferring(const ObjectRequest& request, int code)
     if (code == AG_PREFERRED_IN_OTHER_GROUP && !request.isRest())
         return refused("Primary and Preferred N-port should be in same port group. Port mapping will be created only "
                        "for primary port");
-    return code >= 0 ? success() : refused(agText(code, AgTexts::General));
+    return code >= 0 ? success() : refused(agText(code, AG_ANY_OPERATION));
 }
 
 } // namespace

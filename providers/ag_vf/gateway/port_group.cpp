@@ -23,6 +23,7 @@ bool isPlainPort(int64_t port)
     return !record || !(record->flags & PortRecord::VALID && record->attributes & PortRecord::HIDDEN);
 }
 
+// Whether ports can join the group. Here the port numbered id + 1 decides, not the one with the group's own number.
 bool takesMembers(int32_t id)
 {
     return id >= 0 && isPlainPort(int64_t{id} + 1);
@@ -90,7 +91,7 @@ void getBalancing(Get& get)
     if (answer == 0 || answer == 1 || answer == AG_NOT_BALANCING)
         get.value(answer);
     else
-        get.report(agError(answer, AgTexts::General));
+        get.report(agError(answer, AG_ANY_OPERATION));
 }
 
 template <AgPortList AgPortGroup::*members>

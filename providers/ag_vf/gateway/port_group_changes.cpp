@@ -168,7 +168,7 @@ AgPorts takeNPorts(const ObjectRequest& request, int32_t id, bool exists)
         request.refuse(agError(AG_INVALID_PORT_LIST));
     if (const auto result = exists ? addNPortsToPG(id, text) : success(); failed(result)) {
         MOX_LOG(Trace, "PORTGROUPNPORTS: addNPortsToPG");
-        refuseProperty(request, descriptor, serviceError(result));
+        refuseProperty(request, descriptor, agErrorOf(result));
     }
     return ports;
 }
@@ -183,7 +183,7 @@ uint32_t newModes(const ObjectRequest& request)
                                              : (monitoring.value_or(0) ? "mfnm" : "default");
     uint32_t modes = 0;
     if (const int code = aglib_pgmodes_bm(text, &modes))
-        request.refuse(serviceError(failure(code, "Error in parsing port group mode")));
+        request.refuse(agErrorOf(failure(code, "Error in parsing port group mode")));
     return modes;
 }
 
@@ -299,7 +299,7 @@ void balance(Set& set, bool isValid, int action, int kind)
     if (!isValid)
         return set.reportInvalid("Invalid Input Value");
     if (const int code = agd_automapbalance(action, kind, AG_BALANCE_GROUP, set.id))
-        set.report(agError(code, AgTexts::General));
+        set.report(agError(code, AG_ANY_OPERATION));
 }
 
 template <AgPortKind kind>
@@ -309,7 +309,8 @@ void setBalancing(Set& set)
             kind);
 }
 
-// This is an action, not a setting: there is nothing that `false` could turn off, so it is refused.
+// This is an action, not a setting: there is nothing that `false` could turn off, so it is refused. Its code 0 is no
+// success, since AG_WWN_OK is 1.
 void rebalanceWwns(Set& set)
 {
     const int code = set.integer() ? aglib_wwn_rebalance_pg(set.id) : 0;
@@ -416,7 +417,7 @@ MOX_Result mox::mox_CreateAGPortGroupInstance(MOX_Session* session, MOX_Instance
         request.refuse(MOX_INVALID_PARAMETER, "Invalid input (fports are not allowed when creating a new PG)");
     if (fPorts) {
         if (const auto result = addFPortsToPG(id, portTextIn(request, *fPorts, fPortEntry)); failed(result))
-            refuseProperty(request, fPortsId, serviceError(result));
+            refuseProperty(request, fPortsId, agErrorOf(result));
     } else if (!exists) {
         if (const int code = aglib_pgcreate(id, name.c_str(), modes, nPorts.data(), nPorts.size()))
             request.refuse(agError(code));

@@ -337,10 +337,10 @@ MOX_Result mox::mox_DeleteLogicalSwitchInstance(MOX_Session* session, MOX_Instan
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const int32_t fabricId = mox_validateLSInstance(request);
-    const auto isPort = [&](const MemberList& list) { return namesMember(request, fabricId, list); };
+    const auto hasMember = [&](const MemberList& list) { return namesMember(request, fabricId, list); };
     if (request.isRest())
         removePorts(request, fabricId);
-    else if (std::ranges::any_of(memberLists, isPort)) // the whole switch would be deleted
+    else if (std::ranges::any_of(memberLists, hasMember)) // the whole switch would be deleted
         refuseInvalidInput(request);
     if (!request.isRest() || !hasMemberLists(*instance))
         deleteSwitch(request, fabricId);

@@ -154,10 +154,10 @@ void mox_ConfigureLogicalSwitchMembers(const ObjectRequest& request, MOX_Instanc
     const auto current = adding ? MOX_LsMembership{} : requiredMembers(request, logicalSwitch);
     const int32_t target = adding ? logicalSwitch : LS_DEFAULT_SWITCH;
     NamedPorts named{.leaving = adding ? nullptr : &current};
-    bool inOrder = true;
+    bool allValid = true;
     for (; *members; ++members)
-        inOrder &= named.add(ObjectRequest(request.session, **members, request.opcode));
-    if (!inOrder)
+        allValid &= named.add(ObjectRequest(request.session, **members, request.opcode));
+    if (!allValid)
         return;
     std::vector<PortMove> moves;
     for (const auto kind : {LS_GE_PORTS, LS_FC_PORTS})

@@ -32,12 +32,6 @@ constexpr Word<uint32_t> speeds[] = {
 constexpr Word<uint32_t> statuses[] = {{"OK", PhantomPort::OFFLINE}, {"Faulty", PhantomPort::FAULTY}};
 constexpr Word<uint32_t> states[] = {{"Online", PhantomPort::ONLINE}, {"Offline", PhantomPort::OFFLINE}};
 
-void ifKnown(PortGet& get, const char* text)
-{
-    if (text)
-        get.value(text);
-}
-
 void getTrunkMaster(PortGet& get)
 {
     const int master = fportGetTMaster(switchHandle(), get.from.localPort);
@@ -61,8 +55,8 @@ constexpr FillRule<PhantomPort> rules[] = {
     {PHANTOMPORT_DEVICEID, [](PortGet& get) { get.value(wwnText(get.from.key.portWwn)); }},
     {PHANTOMPORT_PERMANENTADDRESS, [](PortGet& get) { get.value(std::to_string(get.from.address)); }},
     {PHANTOMPORT_PORTNUMBER, [](PortGet& get) { get.value(get.from.localPort); }},
-    {PHANTOMPORT_PORTTYPE, [](PortGet& get) { ifKnown(get, wordOfValue(types, get.from.type)); }},
-    {PHANTOMPORT_SPEED, [](PortGet& get) { ifKnown(get, wordOfValue(speeds, get.from.speed)); }},
+    {PHANTOMPORT_PORTTYPE, [](PortGet& get) { get.word(wordOfValue(types, get.from.type)); }},
+    {PHANTOMPORT_SPEED, [](PortGet& get) { get.word(wordOfValue(speeds, get.from.speed)); }},
     {PHANTOMPORT_OPERATIONALSTATUS, [](PortGet& get) { get.value(wordOfValue(statuses, get.from.state, "Unknown")); }},
     {PHANTOMPORT_ENABLEDSTATE, [](PortGet& get) { get.value(wordOfValue(states, get.from.state, "Unknown")); }},
     {PHANTOMPORT_ISENABLED, [](PortGet& get) { get.value(get.from.state == PhantomPort::ONLINE); }},

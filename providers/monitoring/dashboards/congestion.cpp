@@ -74,8 +74,7 @@ void getEnd(RowGet& get)
 
 void getState(RowGet& get)
 {
-    if (const char* name = wordOfValue(stateNames, get.from.state))
-        get.value(name);
+    get.word(wordOfValue(stateNames, get.from.state));
 }
 
 template <CongestionState state>

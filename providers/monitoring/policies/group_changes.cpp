@@ -102,13 +102,13 @@ void moxGetMembersForNewGroup(const GroupChange& change)
     if (const auto name = findText(change.instance, ZORVANT_QMTGROUP_GTYPE_ID); name && !name->empty()) {
         const int32_t type = typeNamed(change, *name);
         if (change.opcode == MOX_OP_SET && type != MD_NO_TYPE && type != group.type)
-            change.require(MD_GROUP_TYPE_FIXED);
+            change.refuse(monitoringError(MD_GROUP_TYPE_FIXED));
         group.type = type;
     }
     if (group.type == MD_NO_TYPE)
-        change.require(MD_BAD_GROUP_TYPE);
+        change.refuse(monitoringError(MD_BAD_GROUP_TYPE));
     if (convertToPortIndexes(change, group.members) != 0)
-        change.require(MD_BAD_PORT);
+        change.refuse(monitoringError(MD_BAD_PORT));
 }
 
 void moxGetMembers(const GroupChange& change)
@@ -126,9 +126,9 @@ bool takeRestFeature(const GroupChange& change)
         return false;
     change.group->feature = valueOfWord(restFeatureNames, name.value_or(""), Match::AnyCase).value_or(Group::STATIC);
     if (change.group->feature == Group::STATIC)
-        change.require(MD_BAD_FEATURE);
+        change.refuse(monitoringError(MD_BAD_FEATURE));
     if (!pattern)
-        change.require(MD_PATTERN_MISSING);
+        change.refuse(monitoringError(MD_PATTERN_MISSING));
     putField(change, change.group->pattern, *pattern);
     return true;
 }
@@ -209,7 +209,7 @@ void manageGroup(const GroupChange& change)
         change.send(md_group_pattern_update);
     }
     if (mdConfigGetGrpFeature(group.name) == Group::STATIC)
-        change.require(MD_BAD_FEATURE);
+        change.refuse(monitoringError(MD_BAD_FEATURE));
     copyText(group.added, group.members);
     takeEmptyList(change);
     change.send(md_group_member_update);
@@ -297,7 +297,7 @@ void runAction(const GroupChange& change)
 
     if (adds || removes) {
         if (!*group.members)
-            change.require(MD_BAD_MEMBERS);
+            change.refuse(monitoringError(MD_BAD_MEMBERS));
         group.force = parameter.starts_with("force");
         change.sendAction(adds ? md_group_member_add : md_group_member_delete);
     } else if (action.starts_with("reset")) {
@@ -316,7 +316,7 @@ void runAction(const GroupChange& change)
         group.type = MD_PORTS;
         change.sendAction(md_group_pattern_update);
     } else {
-        change.require(MD_BAD_OPTIONS);
+        change.refuse(monitoringError(MD_BAD_OPTIONS));
     }
 }
 

@@ -1,13 +1,12 @@
 // Restores predefined rules and policies to their factory settings.
 #include "core/requests/extrinsic.h"
-#include "providers/monitoring/entries.h"
+#include "providers/monitoring/monitoring_errors.h"
+#include "providers/monitoring/monitoring_values.h"
 #include "providers/monitoring/policies/classes.h"
 #include "tarix/md_policies.h"
 
 namespace mox {
 namespace {
-
-using namespace monitoring;
 
 MOX_Result restore(MOX_Session* session, MOX_Operation* operation, const MOX_PropertyDesc& key, const char* missing,
                    int (*call)(const MdRestoreRequest*, int, int*))

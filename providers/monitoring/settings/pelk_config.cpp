@@ -14,7 +14,8 @@
 #include "platform/text/words.h"
 #include "providers/common/flag_answer.h"
 #include "providers/monitoring/actions.h"
-#include "providers/monitoring/entries.h"
+#include "providers/monitoring/monitoring_errors.h"
+#include "providers/monitoring/monitoring_values.h"
 #include "tarix/md_settings.h"
 
 namespace mox {
@@ -152,7 +153,7 @@ struct ConfigSet : PropertySet {
     {
         if (code == 0)
             return;
-        const auto error = monitoring::wordyError(code, context);
+        const auto error = wordyError(code, context);
         reportFirst(*this, error);
         fail(MOX_MONITORING_FAILED, error.platform.desc);
     }
@@ -208,8 +209,7 @@ void setRelayHost(ConfigSet& set)
 
 void setDomain(ConfigSet& set)
 {
-    if (set.isRest() && set.text().size() > longestRestDomain)
-        set.require(MD_TEXT_TOO_LONG);
+    set.require(set.isRest() && set.text().size() > longestRestDomain ? MD_TEXT_TOO_LONG : 0);
     set.put(set.mail.domain, set.text().empty() ? none : set.text());
     set.hasDomain = true;
 }
@@ -251,7 +251,7 @@ void mox_send_testEmail(ConfigSet& set)
 {
     MdMailRecord mail{};
     if (const int32_t code = readTestMail(set, mail))
-        return reportFirst(set, platformError(-1, monitoring::wordyError(code).platform.desc, MOX_ERROR, MOX_AREA_MOX));
+        return reportFirst(set, platformError(-1, wordyError(code).platform.desc, MOX_ERROR, MOX_AREA_MOX));
     if (const int code = mdWelcomeMail(&mail))
         reportFirst(set, monitoringError(code));
 }
@@ -267,8 +267,8 @@ void setActiveFpiProfile(ConfigSet& set)
 {
     auto& profile = set.profiles->profiles[set.profiles->count++];
     profile.portKinds = kind;
-    if (!copyText(profile.name, set.text()) || md_fpi_policy_present(&profile) != 0)
-        set.require(MD_NO_SUCH_FPI_PROFILE, &profile);
+    const bool exists = copyText(profile.name, set.text()) && md_fpi_policy_present(&profile) == 0;
+    set.require(exists ? 0 : MD_NO_SUCH_FPI_PROFILE, &profile);
 }
 
 void runFlowProfileOperation(ConfigSet& set)

@@ -49,23 +49,16 @@ constexpr Word<uint32_t> opStatusTbl[] = {
     {"ca-certificate-not-found", 7},
 };
 
-// Shows the word for a value. Without one, the property does not change.
-void showWord(PropertyGet& get, const auto& words, auto value)
-{
-    if (const char* word = wordOfValue(words, value))
-        get.value(word);
-}
-
 constexpr FillRule<Profile> rules[] = {
     {TELEMETRYPROFILEMGMT_APPID, getText<&Profile::application>},
     {TELEMETRYPROFILEMGMT_PROFILENAME, getText<&Profile::name>},
     {TELEMETRYPROFILEMGMT_SCHEMASERVER, getText<&Profile::schemaServer>},
     {TELEMETRYPROFILEMGMT_STREAMSERVER, getText<&Profile::streamServer>},
-    {TELEMETRYPROFILEMGMT_FEATURE, [](auto& get) { showWord(get, ftMap, textOfField(get.from.feature)); }},
+    {TELEMETRYPROFILEMGMT_FEATURE, [](auto& get) { get.word(wordOfValue(ftMap, textOfField(get.from.feature))); }},
     {TELEMETRYPROFILEMGMT_INTERVAL, [](auto& get) { get.value(get.from.interval); }},
-    {TELEMETRYPROFILEMGMT_CFGSTATE, [](auto& get) { showWord(get, configStateTbl, get.from.configuredState); }},
-    {TELEMETRYPROFILEMGMT_OPSTATE, [](auto& get) { showWord(get, opStateTbl, get.from.state); }},
-    {TELEMETRYPROFILEMGMT_OPSTATUS, [](auto& get) { showWord(get, opStatusTbl, get.from.status); }},
+    {TELEMETRYPROFILEMGMT_CFGSTATE, [](auto& get) { get.word(wordOfValue(configStateTbl, get.from.configuredState)); }},
+    {TELEMETRYPROFILEMGMT_OPSTATE, [](auto& get) { get.word(wordOfValue(opStateTbl, get.from.state)); }},
+    {TELEMETRYPROFILEMGMT_OPSTATUS, [](auto& get) { get.word(wordOfValue(opStatusTbl, get.from.status)); }},
 };
 
 // Creates a profile, which is disabled at first.

@@ -26,7 +26,7 @@ template <typename Table>
 int32_t parseServer(std::string_view text, TelemetryAction action, typename Table::Entry& server)
 {
     constexpr size_t shownFields = 5;
-    auto fields = splitList(text, ";");
+    const auto fields = splitList(text, ";");
     const size_t needed = action == TEL_DELETE ? 1 : 2;
     constexpr char digits[] = "0123456789";
     // A number in the place of the address follows an empty one, which has been skipped
@@ -36,11 +36,9 @@ int32_t parseServer(std::string_view text, TelemetryAction action, typename Tabl
     const std::string protocol = hasProtocol ? fields[fields.size() < shownFields ? needed : shownFields - 1] : "0";
     if (protocol.find_first_not_of(digits) != std::string::npos)
         return TEL_BAD_LIST;
-    fields.resize(needed);
-    fields.resize(2);
     if (!copyText(server.name, fields[0]))
         return TEL_BAD_SERVER_NAME;
-    if (!copyText(server.address, fields[1]))
+    if (!copyText(server.address, action == TEL_DELETE ? "" : fields[1]))
         return TEL_ADDRESS_TOO_LONG;
     copyText(server.application, builtInApplication);
     if constexpr (std::is_same_v<Table, StreamServers>) {

@@ -72,12 +72,6 @@ void getPort(auto& get)
     get.from.port ? get.value(*get.from.port) : get.unsupported();
 }
 
-void getStreamState(GetFrom<Server<Stream>>& get)
-{
-    if (const char* word = wordOfValue(srvOpStateTbl, get.from.state))
-        get.value(word);
-}
-
 // ---- What the two classes differ in
 
 struct SchemaClass : SchemaServers {
@@ -125,7 +119,7 @@ struct StreamClass : StreamServers {
         {TELEMETRYSTREAM_STREAMSERVERPORT, getPort},
         {TELEMETRYSTREAM_PROTOCOL,
          [](auto& get) { get.value(wordOfValue(protocols, get.from.protocol, "plaintext")); }},
-        {TELEMETRYSTREAM_STATE, getStreamState},
+        {TELEMETRYSTREAM_STATE, [](auto& get) { get.word(wordOfValue(srvOpStateTbl, get.from.state)); }},
     };
 
     static const char* scheme(const MOX_Instance&, const Entry*) { return ""; }
