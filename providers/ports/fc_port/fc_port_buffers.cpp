@@ -50,7 +50,7 @@ void getNeeds(FcPortGet& get)
     if (code == 0 || code == moreThanAvailable)
         get.value(calculated.needs.*figure);
     else if (get.isLogical() || get.isFcoe())
-        get.report(platformError(code, portWords(get.port, code), MOX_WARNING, MOX_AREA_PLATFORM_PORT));
+        get.report(platformError(code, portCodeText(get.port, code), MOX_WARNING, MOX_AREA_PLATFORM_PORT));
     else
         get.value(0);
 }

@@ -80,14 +80,14 @@ void getDestinationIndexes(AreaGet& get)
 }
 
 constexpr PropertyRule<AreaGet> rules[] = {
-    {TRUNKAREA_PORTNAME, [](AreaGet& get) { get.value(slotPortOfIndex(get.boundPort)); }},
+    {TRUNKAREA_PORTNAME, [](AreaGet& get) { get.value(slotPortOf(get.boundPort)); }},
     {TRUNKAREA_PORTTYPE, getMemberTexts<roleOf>},
     {TRUNKAREA_PORTSTATE, getMemberTexts<stateOf>},
     {TRUNKAREA_ISAREASTATIC, [](AreaGet& get) { get.valueAs(mox_ptype_boolean_v2, true); }},
     {TRUNKAREA_ISTRUNKACTIVE, [](AreaGet& get) { get.valueAs(mox_ptype_boolean_v2, get.isActive()); }},
-    {TRUNKAREA_MASTERPORTNUMBER, [](AreaGet& get) { get.value(get.isActive() ? slotPortOfIndex(get.boundPort) : ""); }},
+    {TRUNKAREA_MASTERPORTNUMBER, [](AreaGet& get) { get.value(get.isActive() ? slotPortOf(get.boundPort) : ""); }},
     {TRUNKAREA_TRUNKMEMBERS,
-     [](AreaGet& get) { get.maps(entriesNamed("trunk-member", textsOfMembers(get, slotPortOfIndex))); }},
+     [](AreaGet& get) { get.maps(entriesNamed("trunk-member", textsOfMembers(get, slotPortOf))); }},
     {TRUNKAREA_DESTINATIONINDEX, getDestinationIndexes},
 };
 
