@@ -3,8 +3,9 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
-#include "platform/text/comma_lists.h"
+#include "platform/ports/port_lists.h"
 #include "platform/text/values.h"
+#include "providers/common/slot_port_keys.h"
 #include "providers/ports/port_keys.h"
 #include "providers/ports/trunks/area_change.h"
 #include "providers/ports/trunks/classes.h"
@@ -96,11 +97,11 @@ constexpr PropertyRule<AreaGet> rules[] = {
 // Reads a port from "slot/port". Refuses any other text.
 int32_t portAt(const ObjectRequest& request, std::string_view text, int32_t refusal)
 {
-    const auto place = std::ranges::count(text, '/') == 1 ? process_slotport_str(trimbuffer(text)) : std::nullopt;
+    const auto place = plainSlotPort(trimbuffer(text));
     if (!place)
         refuseObject(request, refusal,
                      request.isRest() ? "key resource is in incorrect format" : "SLOTPORT incorrect format");
-    return fchassisUserPortNumber(place->slot, 0, place->port);
+    return userPortOf(place);
 }
 
 MOX_Result changeMembers(MOX_Session* session, MOX_Instance* instance, int32_t opcode, TrunkAreaAction action)
