@@ -22,9 +22,10 @@ const char* portOpErrMsg(int code); // explains a code of these functions, or NU
 [[nodiscard]] int portGetName(int port, char text[256]);   // 0 and 1 ok, above 1 with a warning
 [[nodiscard]] int portSetName(int port, const char* text); // call configUpdate afterwards; 0 or more ok
 
-const char* fportStateName(SwitchHandle, int port);       // of an active port
-const char* fportPhysName(SwitchHandle, int port);        // of a port that is not active
-[[nodiscard]] int fportPhysState(SwitchHandle, int port); // 2 and 4: online; 11: no module
+const char* fportStateName(SwitchHandle, int port); // of an active port
+const char* fportPhysName(SwitchHandle, int port);  // of a port that is not active
+// 2: online, or no module that can be read; 4: online; 11: no module
+[[nodiscard]] int fportPhysState(SwitchHandle, int port);
 
 // Physical conditions of a port. Not 0 when the condition is present.
 [[nodiscard]] int fportPhysNoCard(SwitchHandle, int port);

@@ -25,7 +25,7 @@ IdleTimeouts readIdleTimeouts(const ObjectRequest&);
 SystemLoad readSystemLoad(const ObjectRequest&);
 MemoryFigures readMemoryFigures(const ObjectRequest&);
 
-// These report a failure as an error of the request's object.
+// These report a failure as an error of the operation, but a TCP level outside 1 to 5 as an error of the object.
 bool setShellTimeout(const ObjectRequest&, uint32_t minutes);
 bool setSessionTimeout(const ObjectRequest&, uint32_t minutes);
 std::optional<uint32_t> mox_GetTcpTimeoutLevel(const ObjectRequest&);

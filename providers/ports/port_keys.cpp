@@ -33,7 +33,7 @@ std::optional<int32_t> namedPort(const MOX_Instance& instance, const PortKeys& k
         return portWithWwn(wwn);
     }
     const auto place = process_slotport_str(findText(instance, keys.slotPort).value_or(""));
-    return place ? std::optional(fchassisUserPortNumber(place->slot, 0, place->port)) : std::nullopt;
+    return place ? std::optional(userPortOf(place)) : std::nullopt;
 }
 
 bool isReservedForEncryption(int32_t port)

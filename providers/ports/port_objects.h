@@ -47,7 +47,7 @@ inline SlotPort placeOf(int32_t port)
     return place;
 }
 
-inline std::string slotPortOfIndex(int32_t port)
+inline std::string slotPortOf(int32_t port)
 {
     return slotPortText(placeOf(port));
 }

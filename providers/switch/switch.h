@@ -45,7 +45,8 @@ struct RoutingRequest {
 };
 
 // The constructors of SwitchGet and SwitchSet read the data that several properties share, whichever properties the
-// request names. Data that cannot be read stays empty, and is an error of the operation.
+// request names. Data that cannot be read stays empty, and is an error of the operation. For data of the Ethernet
+// service, this error also ends the request.
 
 class SwitchGet : public PropertyGet {
 public:

@@ -13,7 +13,7 @@ namespace mox {
 
 namespace {
 
-mox_obj_err_t serviceError(int operation, int code)
+mox_obj_err_t gatewayError(int operation, int code)
 {
     char text[1024] = "";
     ag_errto_string(operation, code, text, sizeof text);
@@ -54,7 +54,7 @@ void changeMode(SwitchSet& set, int64_t wanted)
     MOX_LOG(Debug, "agModeOperation rc:%d mode:%d val:%d", status, enable, static_cast<int>(wanted));
     if (status != 0)
         return set.report(
-            serviceError(enable ? AG_ENABLING : AG_DISABLING, agd_get_error_code_from_error_bitmap(status)));
+            gatewayError(enable ? AG_ENABLING : AG_DISABLING, agd_get_error_code_from_error_bitmap(status)));
     set.reboot = {&set.descriptor(), enable ? "agmode enable" : "agmode disable"};
 }
 
@@ -83,7 +83,7 @@ void getBalancing(SwitchGet& get)
     if (answer == 0 || answer == 1 || answer == AG_BALANCING_NOT_APPLICABLE)
         get.value(answer);
     else
-        get.report(serviceError(AG_ANY_OPERATION, answer));
+        get.report(gatewayError(AG_ANY_OPERATION, answer));
 }
 
 void balance(SwitchSet& set, bool isValid, AgBalancing action, int kind)
@@ -93,7 +93,7 @@ void balance(SwitchSet& set, bool isValid, AgBalancing action, int kind)
     if (!isValid)
         return set.reportInvalid("Invalid Input Value");
     if (const int code = agd_automapbalance(action, kind, -1, -1))
-        set.report(serviceError(AG_ANY_OPERATION, code));
+        set.report(gatewayError(AG_ANY_OPERATION, code));
 }
 
 template <AgPortKind kind>

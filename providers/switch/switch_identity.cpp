@@ -59,15 +59,6 @@ void getElementId(SwitchGet& get)
         showElementId(get, [](int32_t id) { return id; });
 }
 
-bool isAllowedDomain(int64_t domain)
-{
-    const auto* record = switchRecord();
-    if (!record)
-        return false;
-    const int lowest = record->fabric.flags & FabricParameters::DOMAIN_ZERO_ALLOWED ? 0 : 1;
-    return domain >= lowest && domain < record->domainLimit;
-}
-
 void changeDomain(SwitchSet& set, int64_t domain)
 {
     const auto refuse = [&](int32_t code, const char* text) { set.report(libraryError(code, text)); };
@@ -78,7 +69,7 @@ void changeDomain(SwitchSet& set, int64_t domain)
         return;
     if (!switchIsDisabled())
         return refuse(-1, switchMustBeDisabled);
-    if (!isAllowedDomain(domain))
+    if (!isDomainId(domain))
         return set.isRest() ? refuse(MOX_INVALID_PARAMETER, "Invalid value for domain-id specified in request.")
                             : refuse(-1, "DomainID set failed, invalid value");
     if (const int status = storeConfig("fabric.domain", static_cast<int32_t>(domain)))

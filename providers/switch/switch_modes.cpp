@@ -99,8 +99,6 @@ constexpr SwitchRule rules[] = {
     {SWITCH_WWNBASEDPID, [](SwitchGet& get) { showFlag(get, getPersistentPID(), "getPersistentPID failed"); },
      setPersistentPids},
     {SWITCH_HIFMODE, [](SwitchGet& get) { showFlag(get, configGetHIFMode(), "configGetHIFMode failed"); }},
-    {SWITCH_SWITCHBEACON,
-     [](SwitchGet& get) { showFlag(get, fswitchBeaconGet(switchHandle()), "switchBeaconGet failed"); }},
     {SWITCH_PADMODE, keepAsGiven, setSuspension},
     {SWITCH_LSANTAGNAME, getLsanTagNames},
     {SWITCH_LSANTAGS, getLsanTagCount},

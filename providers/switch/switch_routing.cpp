@@ -68,8 +68,7 @@ mox_obj_err_t mox_setExternalRoutingPolicy(int32_t policy)
         MOX_LOG(Failure, "Cannot retrived the routing capabilities;");
         return libraryError(status, "Internal/other error");
     }
-    const auto listed =
-        std::span(capabilities.policies).first(std::min<size_t>(capabilities.count, std::size(capabilities.policies)));
+    const auto listed = filledPart(capabilities.policies, capabilities.count);
     const auto wanted = std::ranges::find_if(
         listed, [&](const auto& entry) { return entry.supported && entry.id == static_cast<uint32_t>(policy); });
     if (wanted == listed.end())
@@ -298,8 +297,8 @@ void mox_get_iodDelaylist(SwitchGet& get)
     if (const int status = iodDelayShow(fgetMyDomain(switchHandle()), &delays))
         return get.report(applicationError(status, "iodDelayShow failed"));
     std::vector<std::string> texts;
-    for (int i = 0; i < std::min(delays.count, iodDelayLimit); ++i)
-        texts.push_back(format("%d,%d", delays.entries[i].domain, delays.entries[i].delay));
+    for (const auto& [domain, delay] : filledPart(delays.entries, delays.count))
+        texts.push_back(format("%d,%d", domain, delay));
     get.texts(texts);
 }
 

@@ -122,6 +122,7 @@ constexpr SwitchRule rules[] = {
     {SWITCH_SUPPORTED_SWITCH_STATES, getSupportedStates},
     {SWITCH_OPERATINGMODE, [](SwitchGet& get) { get.value(std::max(getSwitchOperationMode(), 0)); }},
     {SWITCH_BEACON, getBeacon, setBeacon},
+    {SWITCH_SWITCHBEACON, getBeacon},
 };
 
 } // namespace

@@ -317,9 +317,10 @@ constexpr PropertyRule<PropertyGet, BladeSet> rules[] = {
 // A blade that gets power is enabled, so this comes after it, whatever the order of the request.
 constexpr PropertyRule<PropertyGet, BladeSet> rulesAfterPower[] = {{BLADE_SLOTON, nullptr, setSlotOn}};
 
-// What is no order as it was read. PoweredOn also reads 0 while a blade is disabled or faulty. If nothing else is left,
-// SlotOn counts. So does SlotOn 0 beside PoweredOn 1, since power enables a blade.
 using Descriptors = std::initializer_list<const MOX_PropertyDesc*>;
+
+// What is no order as it was read. PoweredOn is taken out first, since it also reads 0 while a blade is disabled or
+// faulty. If only SlotOn is left then, it counts. It always does beside PoweredOn 1, since power enables a blade.
 constexpr Descriptors power = {&ZORVANT_BLADE_POWEREDON_ID};
 constexpr Descriptors slotOn = {&ZORVANT_BLADE_SLOTON_ID};
 

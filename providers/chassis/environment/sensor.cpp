@@ -5,6 +5,7 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/fill_from.h"
 #include "core/kit/required.h"
+#include "platform/allocated.h"
 #include "platform/switch/em_objects.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/values.h"
@@ -21,10 +22,7 @@ namespace {
 constexpr char noTemperatures[] = "unable to retrieve information";
 
 struct Temperatures {
-    std::span<const EmTemperature> entries() const
-    {
-        return {table->entries, std::min(static_cast<size_t>(std::max(table->count, 0)), std::size(table->entries))};
-    }
+    std::span<const EmTemperature> entries() const { return filledPart(table->entries, table->count); }
 
     const std::unique_ptr<EmTemperatures> table = std::make_unique<EmTemperatures>();
     const int status = emProcessTempSensor(table.get());
@@ -125,9 +123,8 @@ std::vector<SensorGroup> groupsOf(const EmObject& object)
     EmInventory inventory{};
     if (em_obj_inventory(object.handle, &inventory) != 0)
         return groups;
-    for (const auto& group : inventory.sensorGroup)
-        if (std::ssize(groups) < inventory.sensorGroups)
-            groups.push_back({group.key, std::clamp(group.sensors, 0, idsPerObject)});
+    for (const auto& group : filledPart(inventory.sensorGroup, inventory.sensorGroups))
+        groups.push_back({group.key, std::clamp(group.sensors, 0, idsPerObject)});
     return groups;
 }
 

@@ -19,7 +19,7 @@ constexpr char notApplicable[] = "not applicable";
 struct UnitGet : PropertyGet {
     using PropertyGet::PropertyGet;
 
-    bool has(Header::Invalid fields) const { return !(unit.header.invalid & fields) && !absent; }
+    bool lacks(Header::Invalid fields) const { return unit.header.invalid & fields || absent; }
 
     EmChassisUnit unit{};
     // These are read again before each property.
@@ -47,13 +47,13 @@ void getNumber(UnitGet& get)
 
 void getPower(UnitGet& get)
 {
-    valueOrUnsupported(get, get.has(Header::NO_POWER), get.unit.power);
+    valueOrUnsupported(get, !get.lacks(Header::NO_POWER), get.unit.power);
 }
 
 template <int32_t hours>
 void getTimeAlive(UnitGet& get)
 {
-    valueOrUnsupported(get, get.has(Header::NO_UPDATE), get.unit.hoursAlive / hours);
+    valueOrUnsupported(get, !get.lacks(Header::NO_UPDATE), get.unit.hoursAlive / hours);
 }
 
 template <int32_t hours>
@@ -64,18 +64,18 @@ void getTimeAwake(UnitGet& get)
 
 void getManufactureDate(UnitGet& get)
 {
-    if (get.has(Header::NO_MANUFACTURE))
+    if (!get.lacks(Header::NO_MANUFACTURE))
         get.value(dayMonthYear(get.unit.header.manufactured));
 }
 
 void getUpdateDate(UnitGet& get)
 {
-    valueOrUnsupported(get, get.has(Header::NO_UPDATE), dayMonthYear(get.unit.header.updated));
+    valueOrUnsupported(get, !get.lacks(Header::NO_UPDATE), dayMonthYear(get.unit.header.updated));
 }
 
 void getHeaderVersion(UnitGet& get)
 {
-    valueOrUnsupported(get, get.has(Header::NO_UPDATE), get.unit.headerVersion);
+    valueOrUnsupported(get, !get.lacks(Header::NO_UPDATE), get.unit.headerVersion);
 }
 
 void getAirflow(UnitGet& get)
@@ -166,7 +166,7 @@ template <auto field>
 void getSupplyVendor(UnitGet& get)
 {
     const auto text = textOfField(get.unit.header.*field);
-    if (!get.has(Header::NO_VENDOR))
+    if (get.lacks(Header::NO_VENDOR))
         get.unsupported();
     else if (!isBlank(text))
         get.value(text);
@@ -224,7 +224,7 @@ template <auto field>
 void getFanVendor(UnitGet& get)
 {
     const auto text = textOfField(get.unit.header.*field);
-    valueOrUnsupported(get, get.has(Header::NO_VENDOR) && !isBlank(text), text);
+    valueOrUnsupported(get, !get.lacks(Header::NO_VENDOR) && !isBlank(text), text);
 }
 
 constexpr Rule fanRules[] = {
@@ -262,14 +262,14 @@ void getCardGeneration(UnitGet& get)
 template <auto field>
 void getCardVendor(UnitGet& get)
 {
-    if (const auto text = textOfField(get.unit.header.*field); get.has(Header::NO_VENDOR) && !beginsBlank(text))
+    if (const auto text = textOfField(get.unit.header.*field); !get.lacks(Header::NO_VENDOR) && !beginsBlank(text))
         get.value(text);
 }
 
 template <void (*rule)(UnitGet&)>
 void ifUpdated(UnitGet& get)
 {
-    if (get.has(Header::NO_UPDATE))
+    if (!get.lacks(Header::NO_UPDATE))
         rule(get);
 }
 

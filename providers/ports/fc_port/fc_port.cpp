@@ -153,7 +153,7 @@ MOX_Result mox::mox_EnumerateSwitchFCPortInstances(MOX_Session* session, const M
         auto& row = rows.next();
         // The row has its keys even if the port cannot be read.
         setKeys(session, row, system, portWwn(port).data());
-        set(session, row, ZORVANT_SWITCHFCPORT_SLOTPORT_ID, slotPortOfIndex(port));
+        set(session, row, ZORVANT_SWITCHFCPORT_SLOTPORT_ID, slotPortOf(port));
         mox_getport(reading, session, row, port);
         rows.write();
     }

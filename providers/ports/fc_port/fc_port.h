@@ -33,7 +33,8 @@ extern const FcPortRules fcPortBufferRules;
 using FcPortRuleTable = RuleTable<FcPortGet, FcPortSet, SWITCHFCPORT_INDEX_COUNT>;
 const FcPortRuleTable& fcPortRules();
 
-// Finds the port that the object names. If there is none, adds an error to the object.
+// The number of the port that the object names; negative, without an error, if there is no such port. If the keys are
+// missing or not valid, the object gets an error, and there is no number.
 std::optional<int32_t> findFcPort(MOX_Session*, MOX_Instance&);
 
 // Fills the object's properties, or adds an error to it if the port cannot be read.

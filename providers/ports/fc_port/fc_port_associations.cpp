@@ -2,6 +2,7 @@
 // port's part in an Access Gateway.
 
 #include "platform/ports/ports.h"
+#include "platform/text/beginnings.h"
 #include "platform/text/words.h"
 #include "providers/ag_vf/ag_vf.h"
 #include "providers/fabric/fabric.h"
@@ -16,24 +17,11 @@ namespace {
 
 constexpr char connectedNode[] = "Connected_Node";
 
-// Whether the association's name begins with this one, in any letter case.
-bool isNamed(const MOX_ClassId& association, std::string_view name)
-{
-    return matchesWord(association.name, name, Match::LeadingAnyCase);
-}
-
 class PortRequest : public ObjectRequest {
 public:
     PortRequest(MOX_Session* session, MOX_Instance& port)
         : ObjectRequest(session, port, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS)
     {
-    }
-
-    // Ends the call with an error on the port's object.
-    [[noreturn]] void refusePort(int32_t code, std::string_view text) const
-    {
-        addObjectError(session, instance, libraryError(code, text));
-        throw Failure{success()};
     }
 
     [[noreturn]] void refuseName() const { refuse(MOX_NOT_SUPPORTED, "Unrecognized association name"); }
@@ -46,7 +34,7 @@ public:
         const auto text = findText(instance, ZORVANT_SWITCHFCPORT_DEVICEID_ID);
         Wwn parsed{};
         if (!text || wwnscanf(std::string(*text).c_str(), parsed.data()) != 0)
-            refusePort(codeIfNone, "Failed to parse port wwn");
+            refuseObject(*this, codeIfNone, "Failed to parse port wwn");
         return parsed;
     }
 
@@ -55,7 +43,7 @@ public:
     void requireUserPort(int32_t port) const
     {
         if (!isUserPort(port))
-            refusePort(MOX_INVALID_PORT, "invalid port number.");
+            refuseObject(*this, MOX_INVALID_PORT, "invalid port number.");
     }
 };
 
@@ -107,7 +95,7 @@ MOX_InstanceList listPhantomPort(const PortRequest& request)
     InstanceList list;
     check(guarded([&] {
         if (!hasKind(port, PortRecord::EX_PORT))
-            request.refusePort(MOX_MISSING_KEY, "Specified port is not an EX port");
+            refuseObject(request, MOX_MISSING_KEY, "Specified port is not an EX port");
         const auto key = phantomPortBehind(request, port);
         if (!key)
             return success();
@@ -123,12 +111,11 @@ MOX_InstanceList listPhantomPort(const PortRequest& request)
 
 void requireNPort(const PortRequest& request, int32_t port)
 {
-    constexpr uint32_t nPort = PORT_G_LOCKED | PORT_E_DISABLED;
-    uint32_t configuration[4]{};
-    if (const int status = fportGetCfgBm(switchHandle(), port, configuration); status < 0)
-        request.refusePort(status, "Unable to get N port info");
-    if ((configuration[0] & nPort) != nPort)
-        request.refusePort(MOX_FAILED, "The port is not an N port");
+    const auto settings = portSettings(port);
+    if (settings.status < 0)
+        refuseObject(request, settings.status, "Unable to get N port info");
+    if (!settings.has(PortConfig::nport))
+        refuseObject(request, MOX_FAILED, "The port is not an N port");
 }
 
 struct GatewayRole {
@@ -170,9 +157,9 @@ MOX_Result mox::mox_EnumerateSwitchFCPortAssociatedInstances(MOX_Session* sessio
 {
     *out = nullptr;
     const PortRequest request(session, *instance);
-    if (isNamed(*associated, connectedNode))
+    if (beginsWith(associated->name, connectedNode))
         return mox_GetConnectedNode(session, targetWwn, instance, request.wwn(MOX_MISSING_KEY).data(), out);
-    if (isNamed(*associated, "VirtualOutPort"))
+    if (beginsWith(associated->name, "VirtualOutPort"))
         *out = listPhantomPort(request);
     else if (const auto* role = gatewayRole(*associated))
         *out = listGatewayPort(request, *role);
@@ -186,7 +173,7 @@ MOX_Result mox::mox_EnumerateSwitchFCPortAssociatedInstanceKeys(MOX_Session* ses
                                                                 MOX_InstanceList* out)
 {
     *out = nullptr;
-    if (isNamed(*associated, connectedNode))
+    if (beginsWith(associated->name, connectedNode))
         return failure(MOX_NOT_SUPPORTED, "Method not supported");
     PortRequest(session, *instance).refuseName();
 }
@@ -213,6 +200,6 @@ MOX_Result mox::mox_SetFCPortAssociatedInstance(MOX_Session* session, const uint
     const int32_t port = request.port(MOX_INVALID_PARAMETER);
     request.requireUserPort(port);
     if (!mayChangePort(port))
-        request.refusePort(MOX_NOT_AUTHORIZED, "input parameters failed ad check.");
+        refuseObject(request, MOX_NOT_AUTHORIZED, "input parameters failed ad check.");
     return role->set(session, objects, port);
 }

@@ -225,7 +225,7 @@ void applySignalTimeout(FcPortSet& set)
     const auto& [mode, property] = set.changes.signalTimeout;
     const int code = property ? unlessUnchanged(portCfgLossSig(set.port, mode)) : 0;
     if (code != 0)
-        set.reportOn(property, portFailure(code, portWords(set.port, code)));
+        set.reportOn(property, portFailure(code, portCodeText(set.port, code)));
 }
 
 void resetPort(FcPortSet& set)

@@ -127,7 +127,7 @@ mox_obj_err_t portError(int code, std::string_view text)
 
 mox_obj_err_t portAnswer(int32_t port, int code)
 {
-    return portError(code, portWords(port, code));
+    return portError(code, portCodeText(port, code));
 }
 
 mox_obj_err_t unknownCapabilities(int code)
@@ -135,7 +135,7 @@ mox_obj_err_t unknownCapabilities(int code)
     return portFailure(code, "portGetCapBm failed");
 }
 
-std::string portWords(int32_t port, int code)
+std::string portCodeText(int32_t port, int code)
 {
     char text[640] = "";
     portCfgFailureMsg(code, port, text, sizeof text);

@@ -34,7 +34,7 @@ PortWords portCapabilities(int32_t port);
 mox_obj_err_t portError(int code, std::string_view text);
 mox_obj_err_t portAnswer(int32_t port, int code);
 mox_obj_err_t unknownCapabilities(int code);
-std::string portWords(int32_t port, int code);
+std::string portCodeText(int32_t port, int code);
 
 bool endsTunnel(const PortRecord&); // whether it is a VE-port, or an EX-port that waits for its tunnel
 

@@ -227,7 +227,7 @@ bool FcPortSet::hasValidSwitch()
 void FcPortSet::reportFailure(int code)
 {
     if (code != 0)
-        report(portFailure(code, portWords(port, code)));
+        report(portFailure(code, portCodeText(port, code)));
 }
 
 void FcPortSet::reportOn(const MOX_Property* of, const mox_obj_err_t& error)

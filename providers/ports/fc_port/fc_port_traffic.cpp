@@ -67,7 +67,7 @@ void setNpiv(FcPortSet& set)
     if (const char* refusal = npivRefusal(set))
         return set.decline(refusal);
     if (const int code = portCfgSetNPIVPort(set.port, enable, 1))
-        return set.reportCode(set.property, unlessUnchanged(code), portWords(set.port, code));
+        return set.reportCode(set.property, unlessUnchanged(code), portCodeText(set.port, code));
     const bool hasToLogInAgain = hasLogins(set.port) || (enable == 1 && inAccessGatewayMode());
     if (hasToLogInAgain && !set.bounce(set.property, std::chrono::milliseconds(50)))
         return bestEffort(portCfgSetNPIVPort(set.port, !enable, 1));

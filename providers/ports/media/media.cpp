@@ -103,7 +103,7 @@ std::string geName(int32_t port)
 
 std::string teName(int32_t port)
 {
-    return "te/" + slotPortOfIndex(port);
+    return "te/" + slotPortOf(port);
 }
 
 std::string fcDeviceId(int32_t port)

@@ -261,7 +261,7 @@ int32_t requiredPort(const ObjectRequest& request, const PortKeys& keys)
 void setPortKeys(MOX_Session* session, MOX_Instance& object, const PortKeys& keys, int32_t port)
 {
     set(session, object, keys.deviceId, wwnText(portWwn(port).data()));
-    set(session, object, keys.slotPort, slotPortOfIndex(port));
+    set(session, object, keys.slotPort, slotPortOf(port));
 }
 
 MOX_Result listKeys(MOX_Session* session, ListBuilder& list, const PortKeys& keys, const std::vector<int32_t>& ports)

@@ -3,8 +3,9 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
-#include "platform/text/comma_lists.h"
+#include "platform/ports/port_lists.h"
 #include "platform/text/values.h"
+#include "providers/common/slot_port_keys.h"
 #include "providers/ports/port_keys.h"
 #include "providers/ports/trunks/area_change.h"
 #include "providers/ports/trunks/classes.h"
@@ -80,14 +81,14 @@ void getDestinationIndexes(AreaGet& get)
 }
 
 constexpr PropertyRule<AreaGet> rules[] = {
-    {TRUNKAREA_PORTNAME, [](AreaGet& get) { get.value(slotPortOfIndex(get.boundPort)); }},
+    {TRUNKAREA_PORTNAME, [](AreaGet& get) { get.value(slotPortOf(get.boundPort)); }},
     {TRUNKAREA_PORTTYPE, getMemberTexts<roleOf>},
     {TRUNKAREA_PORTSTATE, getMemberTexts<stateOf>},
     {TRUNKAREA_ISAREASTATIC, [](AreaGet& get) { get.valueAs(mox_ptype_boolean_v2, true); }},
     {TRUNKAREA_ISTRUNKACTIVE, [](AreaGet& get) { get.valueAs(mox_ptype_boolean_v2, get.isActive()); }},
-    {TRUNKAREA_MASTERPORTNUMBER, [](AreaGet& get) { get.value(get.isActive() ? slotPortOfIndex(get.boundPort) : ""); }},
+    {TRUNKAREA_MASTERPORTNUMBER, [](AreaGet& get) { get.value(get.isActive() ? slotPortOf(get.boundPort) : ""); }},
     {TRUNKAREA_TRUNKMEMBERS,
-     [](AreaGet& get) { get.maps(entriesNamed("trunk-member", textsOfMembers(get, slotPortOfIndex))); }},
+     [](AreaGet& get) { get.maps(entriesNamed("trunk-member", textsOfMembers(get, slotPortOf))); }},
     {TRUNKAREA_DESTINATIONINDEX, getDestinationIndexes},
 };
 
@@ -96,11 +97,11 @@ constexpr PropertyRule<AreaGet> rules[] = {
 // Reads a port from "slot/port". Refuses any other text.
 int32_t portAt(const ObjectRequest& request, std::string_view text, int32_t refusal)
 {
-    const auto place = std::ranges::count(text, '/') == 1 ? process_slotport_str(trimbuffer(text)) : std::nullopt;
+    const auto place = plainSlotPort(trimbuffer(text));
     if (!place)
         refuseObject(request, refusal,
                      request.isRest() ? "key resource is in incorrect format" : "SLOTPORT incorrect format");
-    return fchassisUserPortNumber(place->slot, 0, place->port);
+    return userPortOf(place);
 }
 
 MOX_Result changeMembers(MOX_Session* session, MOX_Instance* instance, int32_t opcode, TrunkAreaAction action)

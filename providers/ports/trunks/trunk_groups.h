@@ -1,6 +1,7 @@
 // Trunk groups: ISL and F-port trunks as REST clients see them, numbered from 1.
 #pragma once
 
+#include "platform/allocated.h"
 #include "providers/ports/trunks/trunk_load.h"
 
 namespace mox {
@@ -31,7 +32,7 @@ inline bool readGroup(TrunkGet& get, const MOX_PropertyDesc& key, int32_t group)
 
 inline std::span<const TrunkEntry> membersIn(const TrunkPerfRecord& trunk)
 {
-    return {trunk.members, static_cast<size_t>(std::clamp(trunk.memberCount, 0, trunkEntryLimit))};
+    return filledPart(trunk.members, trunk.memberCount);
 }
 
 } // namespace mox

@@ -83,7 +83,7 @@ Neighbour neighbourAt(const ObjectRequest& request, int32_t port)
     return hasKind(port, PortRecord::E_PORT) ? switchAt(port) : deviceAt(request, port);
 }
 
-std::string switchName(int32_t domain)
+std::string nameOfDomain(int32_t domain)
 {
     char name[nameSize]{};
     return fabGetName(domain, name, nameSize) < 0 ? "" : std::string(name, strnlen(name, nameSize));
@@ -152,7 +152,7 @@ void findMember(MemberGet& get)
             continue;
         neighbour.domain = neighbour.domain ? trunkDomain : 0;
         if (neighbour.name.empty())
-            neighbour.name = switchName(*neighbour.domain);
+            neighbour.name = nameOfDomain(*neighbour.domain);
         get.member = &member;
         get.neighbour = std::move(neighbour);
     }

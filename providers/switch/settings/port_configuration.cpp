@@ -72,7 +72,8 @@ void getPortnameMode(PropertyGet& get)
 
 struct PortSet : PropertySet {
     using PropertySet::PropertySet;
-    bool dportsChanged = false; // then the configuration has to be committed
+    // Then the configuration must also be put into effect, which commitAfterwards() does not do.
+    bool dportsChanged = false;
 };
 
 void setPortnameMode(PortSet& set)
