@@ -8,7 +8,7 @@
 
 MOX_Result mox::mox_FabricOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    if (session && operation && operation->objects.count <= 0)
+    if (operation->objects.count <= 0)
         return success();
     const auto [result, parameters] = methodInput(session, operation, "Zorvant_FabricOperation");
     if (!parameters)

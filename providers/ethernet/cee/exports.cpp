@@ -1,5 +1,4 @@
-// Functions for front ends and plug-in modules: error records, names of interfaces, and requests to the Ethernet
-// service.
+// Functions for front ends and plug-in modules: error records, names of interfaces, and requests to moxd.
 #include <cstdio>
 #include <cstdlib>
 

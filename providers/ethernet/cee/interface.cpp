@@ -27,7 +27,7 @@ struct LldpSettings {
 std::optional<LldpSettings> mox_getCeePortIfConfig(const std::string& interface)
 {
     constexpr uint8_t lldpDisabled = 0x1, cee = 2;
-    const auto reply = askAboutInterface(interface, LldpSubject::Interface);
+    const auto reply = queryLldp(LldpQuery::Interface, interface);
     auto record = reply.reader();
     const LldpSettings settings{
         .isEnabled = !(record.at(72).u8() & lldpDisabled),
@@ -240,7 +240,7 @@ void getFcoeVlan(InterfaceGet& get, const LldpSettings& lldp)
 
 void getPriorityBits(InterfaceGet& get)
 {
-    const auto reply = askAboutInterface(get.name, LldpSubject::Global);
+    const auto reply = queryLldp(LldpQuery::Global, get.name);
     auto record = reply.reader();
     const uint8_t priorities = record.at(5).u8();
     if (reply.status == 0 && record.ok())

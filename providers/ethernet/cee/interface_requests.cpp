@@ -22,11 +22,14 @@ EthernetReply changeLldp(const std::string& interface, LldpCommand command, std:
 
 } // namespace
 
-EthernetReply askAboutInterface(const std::string& interface, LldpSubject subject)
+EthernetReply queryLldp(LldpQuery query, std::string_view name)
 {
-    auto request = EthernetMessages::lldpQuery.record();
-    request.i32(static_cast<int32_t>(subject)).padded(interface, nameSize);
-    return askEthernetService(EthernetMessages::lldpQuery, request);
+    return askEthernetService(EthernetMessages::lldpQuery, lldpRequest(static_cast<int32_t>(query), name));
+}
+
+RecordWriter lldpRequest(int32_t subject, std::string_view name)
+{
+    return EthernetMessages::lldpQuery.record().i32(subject).padded(name, nameSize);
 }
 
 EthernetReply enableLldp(const std::string& interface, bool enable)
@@ -42,7 +45,7 @@ EthernetReply setDcbxVersion(const std::string& interface, uint16_t version)
 // Removes the old profile first, because the service accepts a profile only for an interface without one.
 EthernetReply replaceLldpProfile(const std::string& interface, std::string_view profile)
 {
-    auto reply = askAboutInterface(interface, LldpSubject::Interface);
+    auto reply = queryLldp(LldpQuery::Interface, interface);
     const auto former = reply.reader().at(92).text(32);
     if (reply.status == 0)
         reply = changeLldp(interface, NO_PROFILE);

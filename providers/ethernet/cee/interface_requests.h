@@ -1,4 +1,4 @@
-// Requests to the Ethernet service about one interface, which is an Ethernet port or a GE port.
+// Requests to the Ethernet service about LLDP and port channels. An interface is an Ethernet port or a GE port.
 #pragma once
 
 #include <optional>
@@ -12,8 +12,20 @@ namespace mox::inline cee {
 
 // ---- LLDP
 
-enum class LldpSubject : int32_t { Global = 1, Interface = 4 };
-EthernetReply askAboutInterface(const std::string& interface, LldpSubject);
+enum class LldpQuery : int32_t {
+    Global = 1,
+    Profile = 2,
+    Profiles = 3,
+    Interface = 4,
+    Neighbours = 6,
+    Neighbour = 8,
+    AllCounters = 12,
+    Counters = 13,
+};
+EthernetReply queryLldp(LldpQuery, std::string_view name);
+
+// The message for queries, and for requests that clear counters or neighbours.
+RecordWriter lldpRequest(int32_t subject, std::string_view name = {});
 
 EthernetReply enableLldp(const std::string& interface, bool enable);
 EthernetReply setDcbxVersion(const std::string& interface, uint16_t version);

@@ -62,6 +62,7 @@ namespace mox {
 
 // ---- Associations of GE ports
 
+// Lists the port's IP interfaces: whole objects, not only their keys.
 MOX_Result createSwitchPortIPKeys(MOX_Session*, const uint8_t* targetWwn, SlotPort, MOX_InstanceList* out);
 MOX_Result getIPRoutesPerPort(MOX_Session*, const uint8_t* targetWwn, SlotPort, Detail, MOX_InstanceList* out);
 

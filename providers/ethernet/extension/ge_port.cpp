@@ -31,7 +31,7 @@ struct GeInterface {
 std::optional<GeInterface> mox_getGePortIfConfig(const std::string& interfaceName)
 {
     constexpr int32_t vlanCount = 4096;
-    const auto reply = askAboutInterface(interfaceName, LldpSubject::Interface);
+    const auto reply = queryLldp(LldpQuery::Interface, interfaceName);
     if (reply.status != 0 || reply.data.empty())
         return std::nullopt;
 

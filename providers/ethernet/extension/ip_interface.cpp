@@ -93,6 +93,7 @@ void addInterface(MOX_Session* session, MOX_Instance& object, const esm_ipaddr_r
     set(session, object, ZORVANT_SWITCHPORTIPINTERFACE_FLAGS_ID, statusOf(record));
 }
 
+// Lists keys or whole objects, in plain sessions, too.
 MOX_Result mox_EnumerateSwitchPortIPInterfaceInstanceKeys_rest(MOX_Session* session, const MOX_ClassId* id,
                                                                const uint8_t* targetWwn, MOX_InstanceList* out,
                                                                Detail detail)

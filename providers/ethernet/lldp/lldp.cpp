@@ -86,11 +86,6 @@ std::optional<Tlv> tlvNamed(std::string_view name)
     return valueOfWord(tlvNames, name);
 }
 
-RecordWriter lldpRequest(int32_t subject, std::string_view name)
-{
-    return EthernetMessages::lldpQuery.record().i32(subject).padded(name, 64);
-}
-
 std::optional<LldpGlobalRecord> queryGlobal(const EthernetMessage& message)
 {
     const auto reply = askEthernetService(message, lldpRequest(static_cast<int32_t>(LldpQuery::Global)));

@@ -37,19 +37,6 @@ std::optional<Tlv> tlvNamed(std::string_view);
 
 // ---- Reading
 
-enum class LldpQuery : int32_t {
-    Global = 1,
-    Profile = 2,
-    Profiles = 3,
-    Neighbours = 6,
-    Neighbour = 8,
-    AllCounters = 12,
-    Counters = 13,
-};
-
-// The message for queries, and for requests that clear counters or neighbours.
-RecordWriter lldpRequest(int32_t subject, std::string_view name = {});
-
 struct LldpGlobalRecord {
     enum Flag : uint8_t { DISABLED = 0x1, MODE_2 = 0x2, MODE_8 = 0x8, NO_PROTOCOL = 0x20 };
 
@@ -122,7 +109,7 @@ private:
     RecordWriter record = EthernetMessages::lldpGlobal.record();
 };
 
-// A Create, Set or Delete over REST. Create enables the listed TLVs, Delete disables them, and Set enables only them.
+// A Create, Set or Delete. Over REST, Create enables the listed TLVs, Delete disables them, and Set enables only them.
 struct LldpSet : PropertySet {
     using PropertySet::PropertySet;
 

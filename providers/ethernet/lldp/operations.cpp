@@ -130,7 +130,7 @@ void CpInterface::requireItsCp(const ObjectRequest& request) const
 MOX_Result mox_LLDPOperations(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
     constexpr int noSuchInterface = -2;
-    if (operation && operation->objects.count > 1)
+    if (operation->objects.count > 1)
         return failure(MOX_INVALID_PARAMETER, "Invalid no. of objects");
     const auto input = methodInput(session, operation, "Zorvant_LLDPOperations");
     if (!input.object)

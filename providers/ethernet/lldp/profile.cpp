@@ -41,7 +41,7 @@ Profile readProfile(RecordReader record)
 
 std::optional<std::vector<Profile>> queryProfiles(LldpQuery query, std::string_view name = {})
 {
-    const auto reply = askEthernetService(EthernetMessages::lldpQuery, lldpRequest(static_cast<int32_t>(query), name));
+    const auto reply = queryLldp(query, name);
     return reply.status == 0 ? recordsIn(reply, 4, 16, 600, readProfile) : std::nullopt;
 }
 

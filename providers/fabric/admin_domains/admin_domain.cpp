@@ -1,6 +1,7 @@
 // Zorvant_AD: reads and changes a single Admin Domain.
 #include <mox/fabric.h>
 
+#include "platform/application_error.h"
 #include "platform/guards.h"
 #include "platform/text/words.h"
 #include "providers/common/flag_answer.h"
@@ -101,15 +102,15 @@ constexpr Word<MemberView> memberViews[] = {
 std::vector<uint8_t> domainsOfUser(const ObjectRequest& request, const char* userName)
 {
     if (!userName)
-        request.refuse(platformError(refused, "user name is NULL", MOX_ERROR, MOX_AREA_MOX));
+        request.refuse(platformError(-1, "user name is NULL", MOX_ERROR, MOX_AREA_MOX));
     SecAcctRecord* record = nullptr;
     int count = 0;
     if (const int status = secAcctGet(userName, &record, &count, VF_ENABLED()); status != 0)
-        request.refuse(platformError(status, "Failed to get account data for user", MOX_ERROR, MOX_AREA_SECURITY));
+        request.refuse(securityError(status, "Failed to get account data for user"));
     const AccountPtr account(record);
     uint8_t numbers[allAdminDomains]{};
     if (const int status = secAcctADGet(record, numbers, &count); status != 0)
-        request.refuse(platformError(status, "Failed to get ad list for user", MOX_ERROR, MOX_AREA_SECURITY));
+        request.refuse(securityError(status, "Failed to get ad list for user"));
     return {numbers, numbers + std::clamp(count, 0, allAdminDomains)};
 }
 

@@ -2,8 +2,9 @@
 #pragma once
 
 #include "core/kit/enumeration.h"
+#include "platform/allocated.h"
 #include "platform/switch/admin_domains.h"
-#include "providers/fabric/answers.h"
+#include "platform/switch/switch_records.h"
 
 namespace mox {
 

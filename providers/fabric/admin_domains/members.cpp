@@ -123,7 +123,7 @@ MOX_Result enumerateMembers(MOX_Session* session, MemberView view, int32_t admin
     if (view == MemberView::Implicit) {
         if (adminDomain == 0)
             return success();
-        return list.error(platformError(refused, "Operation permitted only in AD0", MOX_ERROR, MOX_AREA_MOX),
+        return list.error(platformError(-1, "Operation permitted only in AD0", MOX_ERROR, MOX_AREA_MOX),
                           MOX_OP_ENUMERATE_INSTANCES);
     }
     const auto [status, lists] = readMembers(adminDomain, source);

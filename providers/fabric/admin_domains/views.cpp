@@ -24,7 +24,7 @@ Wwn namedSwitch(const ObjectRequest& request)
 {
     const auto wwn = parseWwn(requiredKey(request, ZORVANT_ADSWITCHES_WWN_ID, "Missing switch WWN property"));
     if (!wwn || mox_isWWNZero(wwn->data()))
-        request.refuse(applicationError(refused, "Failed to parse switch wwn"));
+        request.refuse(applicationError(-1, "Failed to parse switch wwn"));
     return *wwn;
 }
 

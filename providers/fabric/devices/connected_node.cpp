@@ -15,7 +15,7 @@ namespace {
 
 mox_obj_err_t lookupError(const char* text)
 {
-    return applicationError(refused, text);
+    return applicationError(-1, text);
 }
 
 // The devices behind an F-port trunk are logged in at its master port.

@@ -2,7 +2,8 @@
 #pragma once
 
 #include "core/kit/enumeration.h"
-#include "providers/fabric/answers.h"
+#include "platform/allocated.h"
+#include "platform/switch/switch_records.h"
 #include "tarix/name_server.h"
 
 namespace mox {

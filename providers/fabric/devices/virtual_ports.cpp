@@ -20,7 +20,7 @@ bool isInternal(const NsEntry& entry)
 
 mox_obj_err_t entriesError(int count, const char* text = "nsGetLocEntries call failed")
 {
-    return applicationError(count != 0 ? count : refused, text);
+    return applicationError(count != 0 ? count : -1, text); // clients never see an error with code 0
 }
 
 } // namespace
@@ -75,9 +75,7 @@ MOX_Result mox_GetVirtualSwitchFCPortInstance(MOX_Session* session, const uint8_
 {
     using namespace mox;
     return guarded([&] {
-        if (!session || !instance)
-            return failure(MOX_INVALID_PARAMETER);
-        ObjectRequest(session, *instance, MOX_OP_GET)
+        ObjectRequest(session, requiredObject(session, instance), MOX_OP_GET)
             .requiredText(ZORVANT_VIRTUALSWITCHFCPORT_PORTWWN_ID, "Missing key property: portWwn");
         setIfAsked(*instance, ZORVANT_VIRTUALSWITCHFCPORT_SLOTNUMBER_ID, 0);
         return success();

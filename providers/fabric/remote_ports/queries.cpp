@@ -53,7 +53,7 @@ public:
 private:
     static MOX_Instance& parametersOf(MOX_Session* session, MOX_Operation* operation, const char* className)
     {
-        if (session && operation && operation->objects.count != 1)
+        if (operation->objects.count != 1)
             fail(MOX_INVALID_PARAMETER, "Invalid number of objects");
         const auto [result, object] =
             methodInput(session, operation, className, format("Invalid Class Name - %s class expected", className));

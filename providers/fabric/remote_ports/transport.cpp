@@ -4,8 +4,9 @@
 
 #include <algorithm>
 
+#include "platform/allocated.h"
 #include "platform/big_endian.h"
-#include "providers/fabric/answers.h"
+#include "platform/switch/switch_records.h"
 #include "tarix/ad.h"
 #include "tarix/fabric.h"
 #include "tarix/fabric_switches.h"

@@ -4,8 +4,9 @@
 #include <mutex>
 
 #include "core/kit/enumeration.h"
+#include "platform/allocated.h"
+#include "platform/switch/switch_records.h"
 #include "platform/text/addresses.h"
-#include "providers/fabric/answers.h"
 #include "providers/fabric/topology/classes.h"
 #include "tarix/chassis_services.h"
 #include "tarix/em.h"

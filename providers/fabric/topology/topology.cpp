@@ -2,8 +2,9 @@
 #include <mutex>
 
 #include "core/kit/enumeration.h"
+#include "platform/allocated.h"
 #include "platform/ports/ports.h"
-#include "providers/fabric/answers.h"
+#include "platform/switch/switch_records.h"
 #include "providers/fabric/topology/classes.h"
 #include "tarix/fspf.h"
 #include "tarix/isw.h"
@@ -214,6 +215,7 @@ MOX_Result mox_EnumerateTopologyRouteInstance(MOX_Session* session, const MOX_Cl
         return failure(MOX_NOT_FOUND, "Failure getting domain list", -1);
     if (switchIsDisabled())
         return list.finish(IfNone::AddEmptyList);
+    // Nothing here needs this bitmap, but without it the list fails.
     if (DomainBitmap logical{}; getLogicalDomainBitmap(logical) != 0)
         return failure(MOX_NOT_FOUND, "Invalid API parameter");
     FspfRoutes routes{};

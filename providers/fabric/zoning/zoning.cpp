@@ -1,9 +1,11 @@
 #include "providers/fabric/zoning/zoning.h"
 
+#include <cstdlib>
+
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
+#include "platform/log.h"
 #include "platform/text/words.h"
-#include "providers/common/service_errors.h"
 
 namespace mox {
 namespace {
@@ -25,6 +27,15 @@ bool hasNoText(const MOX_ValueMapEntry& entry)
 bool saysNameExists(int32_t result, const ZoneRestStatus& status)
 {
     return result == ZONING_NAME_EXISTS || status.rc == ZONING_STATUS_NAME_EXISTS;
+}
+
+// The zoning service's error for an object, as a single line for REST clients.
+mox_obj_err_t zoningError(const MOX_Session& session, int32_t code, const ZoneRestStatus& status)
+{
+    std::string message(status.message, strnlen(status.message, sizeof status.message));
+    if (isRestSession(session))
+        message = REST_errorTagFormat(message, sizeof status.message);
+    return platformError(code, message, MOX_ERROR, MOX_AREA_ZONE);
 }
 
 std::string readName(const ZoningRequest& request, const ZoningClass& kind)
@@ -183,6 +194,20 @@ int32_t ZoningListRequest::ofExisting(const ZoneRestStatus& creation, int32_t re
         return result;
     status = creation;
     return creation.rc;
+}
+
+void zoneSetBulkStatus(MOX_Session* session, ZoneBulkStatusEntry* entries, int32_t count)
+{
+    MOX_LOG(Trace, "nEntries %d, status %p", count, static_cast<void*>(entries));
+    if (!entries)
+        return;
+    for (const ZoneBulkStatusEntry& entry : std::span(entries, std::max(count, 0))) {
+        const auto error = zoningError(*session, entry.status.rc, entry.status);
+        MOX_LOG(Trace, "object %p err %s", static_cast<void*>(entry.object), error.platform.desc);
+        if (entry.object)
+            addOperationError(session, *entry.object, MOX_OP_SET, error);
+    }
+    free(entries);
 }
 
 // ---- Configurations and aliases

@@ -70,6 +70,9 @@ private:
     int32_t ofExisting(const ZoneRestStatus& creation, int32_t result);
 };
 
+// Reports the results of a bulk call on the objects of the request, and frees the entries.
+void zoneSetBulkStatus(MOX_Session*, ZoneBulkStatusEntry* entries, int32_t count);
+
 // Whether the entry is of that kind and holds exactly one member.
 bool isMember(const MOX_ValueMapEntry&, std::string_view kind);
 void appendMember(std::string& members, const MOX_ValueMapEntry&);

@@ -2,6 +2,8 @@
 
 #include <mox/classes/core.h>
 
+#include "platform/text/zoning_errors.h"
+#include "providers/fabric/zoning/zoning.h"
 #include "tests/fixture.h"
 
 namespace mox::test {
