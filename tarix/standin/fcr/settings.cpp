@@ -1,8 +1,11 @@
 // The settings of the FC router.
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <strings.h>
 
+#include "tarix/isw.h"
+#include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/fcr/service.h"
 
 using namespace tarix;
