@@ -119,6 +119,16 @@ int isw_set_persistxd_state(uint16_t on)
     });
 }
 
+int isw_get_lsan_tag(LsanTagList** out)
+{
+    return withRouter(__func__, [&](Router& router) {
+        auto* list = *out = static_cast<LsanTagList*>(calloc(1, sizeof(LsanTagList)));
+        list->count = int32_t(std::min(router.lsanTags.size(), std::size(list->tags)));
+        std::copy_n(router.lsanTags.begin(), list->count, list->tags);
+        return 0;
+    });
+}
+
 int isw_set_lsan_tag(const char* tag, int action, int kind)
 {
     return withRouter(__func__, [&](Router& router) -> int {
