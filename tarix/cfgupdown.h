@@ -1,4 +1,4 @@
-// Upload and download of the configuration.
+// Which files a download of the configuration consists of.
 #pragma once
 
 #include <cstdint>

@@ -134,8 +134,8 @@ struct FicuConfiguration {
 // ---- Logical paths, in big-endian records
 
 // Stores the table of paths, for the caller to free. The number of entries stands at byte 8; entries of 24 bytes begin
-// at byte
-// 60. Each holds the port address and the channel image, and at byte 16 the operational and the reporting state.
+// at byte 60. Each holds the port address and the channel image, and at byte 16 the operational and the reporting
+// state.
 [[nodiscard]] int ficu_lp_info_get_ipc_call(FicuClient, uint32_t* length, void** table);
 // A request consists of its length, the client, 0, the port address and the channel image.
 constexpr uint32_t FICU_REPORTING_REQUEST_SIZE = 84;

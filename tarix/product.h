@@ -1,4 +1,4 @@
-// The vendor, model and release of the switch.
+// The vendor, model and release of the switch, its slots, its certificate and FIPS mode, and its console.
 #pragma once
 
 extern "C" {

@@ -17,13 +17,6 @@ namespace {
 constexpr uint32_t keep = 0xfffffffe; // in a change: keep this field
 constexpr uint32_t erase = 0xfffffffd;
 
-Wwn wwnAt(const uint8_t bytes[8])
-{
-    Wwn wwn;
-    std::copy_n(bytes, wwn.size(), wwn.begin());
-    return wwn;
-}
-
 std::span<const Device> devices()
 {
     return currentSwitch() ? currentSwitch()->part<Fabric>().devices : std::span<const Device>();

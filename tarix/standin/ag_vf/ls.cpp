@@ -51,6 +51,18 @@ int ls_get_attribute(int logicalSwitch, const char* name, char* text)
     return 0;
 }
 
+int ls_set_attribute(int logicalSwitch, const char* name, const char* text)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    LogicalSwitch* asked = findSwitch(logicalSwitch);
+    if (!asked || std::string_view(name) != "LF")
+        return -1;
+    asked->usesBaseSwitch = std::string_view(text) == "1";
+    return 0;
+}
+
 void scf_get_swname(int logicalSwitch, char* name)
 {
     const Call call(__func__);
@@ -107,4 +119,16 @@ int ls_mgr_get_ls_id(int fabricId)
         if (one.fabricId == fabricId)
             return number;
     return -2;
+}
+
+int ls_mgr_get_all_ls_info(MOX_LsInfo* out, int room)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    int count = 0;
+    for (const auto& [number, one] : model().switches)
+        if (count < room)
+            out[count++] = {number, one.fabricId};
+    return count;
 }

@@ -101,6 +101,12 @@ bool tarix::ucidAskedOnStandby()
     return exchange.onStandby;
 }
 
+int vyxconfig_ethsw_supported()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : model().chassis.ethernetService;
+}
+
 int is_lacp_capable_switch()
 {
     const Call call(__func__);

@@ -36,8 +36,7 @@ std::function<std::string(uint16_t, const Wwn&, const std::string&)> answerOf(co
 MOX_Result MOX_CtRequest(const uint8_t targetWwn[8], uint16_t opcode, const char* document, int32_t length,
                          char** reply, int32_t* replyLength)
 {
-    Wwn target;
-    memcpy(target.data(), targetWwn, target.size());
+    const Wwn target = wwnAt(targetWwn);
     *reply = nullptr;
     *replyLength = 0;
 

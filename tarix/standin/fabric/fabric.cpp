@@ -83,10 +83,11 @@ std::vector<int> portsTo(const RemoteSwitch& other)
     return ports;
 }
 
-// The number of a port, from its WWN: the second byte, and above it the low four bits of the first.
-int numberInPortWwn(const Wwn& port)
+Wwn wwnAt(const uint8_t bytes[8])
 {
-    return (port[0] & 0xf) << 8 | port[1];
+    Wwn wwn;
+    std::copy_n(bytes, wwn.size(), wwn.begin());
+    return wwn;
 }
 
 } // namespace tarix

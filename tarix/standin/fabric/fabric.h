@@ -108,6 +108,7 @@ Hba::Attributes registeredAttributes(const Device&); // of its adapter's port
 
 // The online ports with a direct link to a switch, including all ports of a trunk.
 std::vector<int> portsTo(const RemoteSwitch&);
-int numberInPortWwn(const Wwn&);
+
+Wwn wwnAt(const uint8_t bytes[8]);
 
 } // namespace tarix

@@ -8,6 +8,7 @@
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/fabric/fabric.h"
+#include "tarix/standin/ports/settings.h"
 
 using namespace tarix;
 
@@ -33,8 +34,8 @@ std::string topology(int& links)
             if (!std::equal(other.wwn.begin(), other.wwn.end(), record.peer.nodeWwn))
                 continue;
             char line[80];
-            snprintf(line, sizeof line, "%d,%d,%d,%d,%d,%d\n", model().records.switches[current->number].domain, domain,
-                     number, numberInPortWwn(port.neighbourPort), linkCost, port.speed);
+            snprintf(line, sizeof line, "%d,%d,%d,%d,%d,%d\n", currentDomain(), domain, number,
+                     portNumberIn(port.neighbourPort.data()), linkCost, port.speed);
             text += line;
             links++;
         }

@@ -64,7 +64,7 @@ int fabGetName(int domain, char* name, int size)
     if (!current)
         return -1;
     const auto& others = current->part<Fabric>().switches;
-    const bool isOwn = domain == model().records.switches[current->number].domain;
+    const bool isOwn = domain == currentDomain();
     if (!isOwn && !others.contains(domain))
         return -1;
     snprintf(name, size, "%s", (isOwn ? current->name : others.at(domain).name).c_str());

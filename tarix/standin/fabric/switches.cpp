@@ -13,6 +13,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/mgmt/addresses.h"
+#include "tarix/standin/ports/settings.h"
 
 using namespace tarix;
 using mox::RecordReader;
@@ -81,7 +82,7 @@ std::vector<ListedPort> ownPorts()
         const bool isLink = record.kind & PortRecord::E_PORT;
         listed.type = isLink ? ePort : fPort;
         listed.attached = {{std::to_array(record.peer.nodeWwn), std::to_array(record.peer.portWwn),
-                            isLink ? numberInPortWwn(port.neighbourPort) : 0, isLink ? ePort : nPort}};
+                            isLink ? portNumberIn(port.neighbourPort.data()) : 0, isLink ? ePort : nPort}};
     }
     return ports;
 }

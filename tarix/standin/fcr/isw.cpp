@@ -1,6 +1,7 @@
 // The state of the FC router, the texts of its codes, and its neighbours in edge fabrics.
 #include "tarix/isw.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "platform/text/words.h"
@@ -32,6 +33,21 @@ int isw_get_fcr_state(uint16_t* state)
 {
     return withRouter(__func__, [&](Router& router) {
         *state = router.state;
+        return 0;
+    });
+}
+
+int isw_set_fcr_state(int state)
+{
+    return withRouter(__func__, [&](Router& router) -> int {
+        if (state != ISW_ENABLED && state != ISW_DISABLED)
+            return ISW_BAD_ARGUMENT;
+        const auto isEnabled = [](const auto& port) {
+            return port.second.admin == 1 && !(model().records.ports[port.first].flags & PortRecord::DISABLED);
+        };
+        if (state == ISW_DISABLED && std::ranges::any_of(router.exPorts, isEnabled))
+            return ISW_BUSY;
+        router.state = uint16_t(state);
         return 0;
     });
 }

@@ -1,6 +1,7 @@
 // The ports of phantom domains. They are derived from the EX-ports, the translate domains and the imported devices:
 //
 //   edge switch --- front domain --- translate domain --- proxy devices
+#include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/fcr/service.h"
 
 using namespace tarix;

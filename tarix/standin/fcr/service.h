@@ -31,13 +31,6 @@ int handOver(const std::vector<Record>& records, Record** out, int* count)
     return 0;
 }
 
-inline Wwn wwnAt(const uint8_t* bytes)
-{
-    Wwn wwn;
-    std::copy_n(bytes, wwn.size(), wwn.begin());
-    return wwn;
-}
-
 uint16_t backboneOf(const Router&); // its fabric id
 
 // The routes through EX-ports that are online.

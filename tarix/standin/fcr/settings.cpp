@@ -1,8 +1,11 @@
 // The settings of the FC router.
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <strings.h>
 
+#include "tarix/isw.h"
+#include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/fcr/service.h"
 
 using namespace tarix;
@@ -112,6 +115,16 @@ int isw_set_persistxd_state(uint16_t on)
 {
     return withRouter(__func__, [&](Router& router) {
         router.persistentTranslateDomains = on;
+        return 0;
+    });
+}
+
+int isw_get_lsan_tag(LsanTagList** out)
+{
+    return withRouter(__func__, [&](Router& router) {
+        auto* list = *out = static_cast<LsanTagList*>(calloc(1, sizeof(LsanTagList)));
+        list->count = int32_t(std::min(router.lsanTags.size(), std::size(list->tags)));
+        std::copy_n(router.lsanTags.begin(), list->count, list->tags);
         return 0;
     });
 }

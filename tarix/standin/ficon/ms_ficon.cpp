@@ -42,11 +42,6 @@ RecordWriter switchData(int domain)
     return nodeData(0, "007300", domain);
 }
 
-int ownDomain()
-{
-    return model().records.switches[currentSwitch()->number].domain;
-}
-
 Entries nodes()
 {
     Entries entries;
@@ -67,7 +62,7 @@ Entries nodes()
 Entries switches()
 {
     Entries entries;
-    entries.emplace_back(MS_SWITCH_RNID_SIZE).at(4).wwn(currentSwitch()->wwn).record(switchData(ownDomain()));
+    entries.emplace_back(MS_SWITCH_RNID_SIZE).at(4).wwn(currentSwitch()->wwn).record(switchData(currentDomain()));
     for (const auto& [domain, other] : currentSwitch()->part<Fabric>().switches)
         entries.emplace_back(MS_SWITCH_RNID_SIZE).at(4).wwn(other.wwn).record(switchData(domain));
     return entries;
@@ -100,7 +95,7 @@ Entries incidents()
         entry.at(4).u8(MS_FICON_FORMAT >> 24).at(8).wwn(fabricPortOf(*device)).wwn(currentSwitch()->wwn);
         entry.u8(fPort).u16(device->portId >> 8).at(28).wwn(device->portWwn).wwn(device->nodeWwn);
         entry.at(52).i32(device->port).u32(incident.count).at(64).u32(incident.time).at(72).u32(incident.code << 16);
-        entry.at(80).record(switchData(ownDomain())).record(nodeData(*device, 0));
+        entry.at(80).record(switchData(currentDomain())).record(nodeData(*device, 0));
     }
     return entries;
 }
@@ -113,7 +108,7 @@ int answer(const char* function, Entries (*collect)(), void** buffer, int* lengt
         return call.fails ? call.code : -1;
     const auto entries = collect();
     RecordWriter bytes;
-    bytes.u32(1).i32(ownDomain()).u32(static_cast<uint32_t>(entries.size()));
+    bytes.u32(1).i32(currentDomain()).u32(static_cast<uint32_t>(entries.size()));
     for (const auto& entry : entries)
         bytes.record(entry);
     *length = static_cast<int>(bytes.size());

@@ -22,7 +22,6 @@ using namespace tarix;
 namespace {
 
 constexpr int fabricLimit = 129;
-constexpr int chassisRoleEntry = 255;
 constexpr int none = -1;
 constexpr char accountClass[] = "Zorvant_UserConfig";
 
@@ -46,13 +45,6 @@ constexpr mox::Word<> messages[] = {
     {"The chassis role does not exist", SEC_ACCT_NO_SUCH_CHASSIS_ROLE},
     {"A fabric id is listed twice", SEC_ACCT_FABRIC_TWICE},
 };
-
-Account* findAccount(const char* name)
-{
-    auto& accounts = model().part<Accounts>().accounts;
-    const auto found = accounts.find(name ? name : "");
-    return found == accounts.end() ? nullptr : &found->second;
-}
 
 const Role* roleOf(const char* name)
 {
@@ -151,6 +143,13 @@ bool isName(std::string_view name)
 }
 
 } // namespace
+
+Account* tarix::findAccount(const char* name)
+{
+    auto& accounts = model().part<Accounts>().accounts;
+    const auto found = accounts.find(name ? name : "");
+    return found == accounts.end() ? nullptr : &found->second;
+}
 
 bool tarix::mayManage(const Role* caller, const Role* role)
 {

@@ -44,6 +44,8 @@ struct PasswordAges {
     int32_t warning;
 };
 
+constexpr int chassisRoleEntry = 255; // in Account::roles
+
 struct Account {
     int userId;
     std::string role;
@@ -54,7 +56,7 @@ struct Account {
     bool changeEnforced = false;
     bool locked = false;
     int homeFabric = 128;             // 0: none is set
-    std::array<int32_t, 256> roles{}; // role id by fabric id, -1 for none; entry 255 is the chassis role
+    std::array<int32_t, 256> roles{}; // role id by fabric id, -1 for none
     std::set<int> adminDomains;
     int accessStart = 0; // minutes of the day; 0 in both: at any time
     int accessEnd = 0;
@@ -81,5 +83,7 @@ struct Accounts {
     std::map<std::string, int> fips;                        // settings, such as "fips.simulate"
     bool secureFabric = false;
 };
+
+Account* findAccount(const char* name); // NULL for none
 
 } // namespace tarix

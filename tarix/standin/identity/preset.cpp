@@ -24,7 +24,7 @@ void addAccount(const std::string& name, int userId, int roleId, bool ofChassis)
     const bool virtualFabrics = model().chassis.virtualFabrics;
     std::fill(account.roles.begin() + virtualFabrics, account.roles.begin() + 129, roleId);
     account.homeFabric = virtualFabrics ? 128 : 0;
-    account.roles[255] = ofChassis ? roleId : -1;
+    account.roles[chassisRoleEntry] = ofChassis ? roleId : -1;
     for (int domain = 0; domain < 256; domain++)
         account.adminDomains.insert(domain);
 }

@@ -17,14 +17,6 @@ using namespace tarix;
 
 namespace {
 
-constexpr int chassisRoleEntry = 255;
-
-Account* findAccount(const std::string& name)
-{
-    const auto found = model().part<Accounts>().accounts.find(name);
-    return found == model().part<Accounts>().accounts.end() ? nullptr : &found->second;
-}
-
 // A text whose caller gives its size, which includes the NUL.
 std::string textOf(const char* text, int size)
 {
@@ -52,7 +44,7 @@ int secPasswdAuth(const char* user, int userSize, const char* password, int pass
     if (!model().part<RemoteLogin>().admitsLocalAccounts())
         return -1;
 
-    Account* account = findAccount(textOf(user, userSize));
+    Account* account = findAccount(textOf(user, userSize).c_str());
     if (!account || !account->logIn(textOf(password, passwordSize)))
         return -1;
     put(role, account->roles[account->home()]);

@@ -45,12 +45,12 @@ int traf_show_discards(const DiscardQuery* query, Discards* out)
 
 int traf_enable_discards(int, DiscardStatus* status)
 {
-    return control(__func__, status, [](FrameLog& log) { log.enabled = true; });
+    return control(__func__, status, [](FrameLog&) {});
 }
 
 int traf_disable_discards(int, DiscardStatus* status)
 {
-    return control(__func__, status, [](FrameLog& log) { log.enabled = false; });
+    return control(__func__, status, [](FrameLog&) {});
 }
 
 int traf_clear_discards(DiscardStatus* status)

@@ -9,7 +9,6 @@ namespace tarix {
 
 // Part of the model.
 struct FrameLog {
-    bool enabled = true;
     std::vector<DiscardRecord> records;
 };
 

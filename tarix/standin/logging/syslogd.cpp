@@ -52,7 +52,7 @@ int syslogdIpAdd(const char* address, int port, int secure)
     if (call.fails)
         return call.code;
     auto& servers = forwarding().servers;
-    if (!isHostName(address) || port < 0 || port > UINT16_MAX)
+    if (!isHostOrAddress(address) || port < 0 || port > UINT16_MAX)
         return SYSLOG_BAD_ADDRESS;
     if (secure && !forwarding().hasCertificate)
         return SYSLOG_NO_CERTIFICATE;

@@ -116,7 +116,7 @@ int trace_set_protocol(const char* host, const char* user, const char* password,
 {
     return attempt(__func__, [&] {
         const bool clears = !*host && !*user && !*password && !*directory;
-        if (!clears && (!isHostName(host) || !*user || !*directory))
+        if (!clears && (!isHostOrAddress(host) || !*user || !*directory))
             return false;
         auto& stored = upload();
         stored.host = host;
@@ -134,7 +134,7 @@ int trace_set_protocol(const char* host, const char* user, const char* password,
 
 int trace_verify_ip(const char* host)
 {
-    return attempt(__func__, [&] { return isHostName(host); });
+    return attempt(__func__, [&] { return isHostOrAddress(host); });
 }
 
 int trace_ftp_enable_get(int* automatic)

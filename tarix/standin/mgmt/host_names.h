@@ -7,7 +7,7 @@
 
 namespace tarix {
 
-inline bool isHostName(std::string_view text)
+inline bool isHostOrAddress(std::string_view text)
 {
     const auto isAllowed = [](unsigned char c) { return isalnum(c) || c == '.' || c == ':' || c == '-'; };
     return !text.empty() && text.size() < 256 && text[0] != '-' && std::ranges::all_of(text, isAllowed);

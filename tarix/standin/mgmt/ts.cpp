@@ -115,7 +115,7 @@ int tsSetClockServer(const char* list)
     std::istringstream items(list);
     for (std::string server; getline(items, server, ';');)
         servers.push_back(server);
-    if (servers.empty() || !std::ranges::all_of(servers, isHostName))
+    if (servers.empty() || !std::ranges::all_of(servers, isHostOrAddress))
         return refused;
     service().activeServer = servers.front();
     service().servers = servers;

@@ -77,12 +77,6 @@ QMTProfile* findFlowProfile(const std::string& name)
     return nullptr;
 }
 
-int activateFlowProfiles(bool active)
-{
-    settings().flowProfilesActive = active;
-    return 0;
-}
-
 } // namespace
 
 std::map<std::string, FpiProfile> tarix::predefinedFpiProfiles()
@@ -238,10 +232,12 @@ int md_profile_ipc_reset()
 
 int md_profile_ipc_activate()
 {
-    return answer(__func__, [] { return activateFlowProfiles(true); });
+    const Call call(__func__);
+    return call.code;
 }
 
 int md_profile_ipc_deactivate()
 {
-    return answer(__func__, [] { return activateFlowProfiles(false); });
+    const Call call(__func__);
+    return call.code;
 }

@@ -72,7 +72,6 @@ struct MonitoringSettings {
     std::string fPortProfile = "dflt_fpi_profile";
     std::string ePortProfile = "dflt_fpi_profile";
     std::vector<QMTProfile> flowProfiles = predefinedFlowProfiles();
-    bool flowProfilesActive = true;
 };
 
 } // namespace tarix

@@ -85,7 +85,7 @@ std::vector<Hop> hopsAlong(const std::vector<int>& domains, const PathInfoReques
         const int out = i == 1 ? portsTo(*findDomain(domains[1])).front() : domains[i];
         hops.back().outPort = out;
         hops.push_back(
-            {domains[i], i == 1 ? numberInPortWwn(model().ports.at(out).neighbourPort) : domains[i - 1], noPort});
+            {domains[i], i == 1 ? portNumberIn(model().ports.at(out).neighbourPort.data()) : domains[i - 1], noPort});
     }
     hops.back().outPort = request.destinationPort;
     if (request.flags & PathInfoRequest::WAY_BACK)

@@ -1,4 +1,4 @@
-// The state that the firmware commands keep in files, where every process of the switch can read it.
+// Reads files of the switch, such as the one that names the running firmware.
 #pragma once
 
 #include <fstream>

@@ -1,4 +1,4 @@
-// Transactions of the settings that belong to the chassis.
+// The open transactions of the policies and of FCoE, at most one of each kind.
 #pragma once
 
 namespace tarix {

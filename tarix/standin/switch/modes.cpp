@@ -100,13 +100,10 @@ int fswitchCfgPersistent(SwitchHandle handle, int disable, int)
     return 0;
 }
 
-int fswitchCfgSuspend(SwitchHandle handle, int suspend, int)
+int fswitchCfgSuspend(SwitchHandle, int, int)
 {
     const Call call(__func__);
-    if (call.fails)
-        return call.code;
-    settings(findSwitch(handle)).suspended = suspend;
-    return 0;
+    return call.code;
 }
 
 int switchCfgTrunkPortAudit(int enable, char* message, int size)

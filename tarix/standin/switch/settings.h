@@ -16,7 +16,6 @@ struct SwitchSettings {
     std::string fabricName;
     std::string portNameFormat = "S.T.I.A";
     bool persistentPids = false;
-    bool suspended = false;
     bool highIntegrity = false;
     bool logicalIsls = false;
     int fcoePorts = 0;
