@@ -37,6 +37,9 @@ inline std::string requestFor(const MOX_ClassEntry& entry, Form form, const std:
 struct Answer {
     MOX_Result result;
     std::string reply;
+
+    // The reply, or the text of the result if there is none.
+    std::string text() const { return reply.empty() ? result.text : reply; }
 };
 
 // Reads and removes the file that a streamed enumeration of this thread has written. Returns "" when there is none.
@@ -52,7 +55,7 @@ inline std::string takeStreamedReply()
     return reply;
 }
 
-// Sends a document in JSON or XML, and returns what the handler does. Without a sender, no rights are checked.
+// Sends a document in JSON or XML, and returns what the handler does. A missing sender counts as an administrator.
 inline Answer replyTo(MOX_Session& session, const uint8_t* wwn, const std::string& document,
                       MOX_AuthInfo* sender = nullptr)
 {
@@ -83,12 +86,6 @@ inline Answer answerTo(MOX_Session& session, const uint8_t* wwn, const std::stri
     if (const auto streamed = takeStreamedReply(); !streamed.empty())
         answer.reply = streamed;
     return answer;
-}
-
-// The same for callers that also say whether the document is JSON.
-inline Answer answerTo(MOX_Session& session, const uint8_t* wwn, const std::string& document, bool)
-{
-    return answerTo(session, wwn, document);
 }
 
 } // namespace mox::test

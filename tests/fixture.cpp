@@ -6,13 +6,26 @@ namespace mox::test {
 
 std::string SwitchTest::send(const std::string& document)
 {
-    const auto [result, reply] = replyTo(session, wwn, document);
-    return reply.empty() ? result.text : reply;
+    return replyTo(session, wwn, document).text();
+}
+
+int32_t idIn(const std::string& reply)
+{
+    const char* property = strcasestr(reply.c_str(), "name=\"id\"");
+    const size_t place = property ? reply.find("<Value>", property - reply.c_str()) : reply.find("message-id");
+    const int32_t id = atoi(reply.c_str() + std::min(reply.find_first_of("123456789", place), reply.size()));
+    EXPECT_GT(id, 0) << reply;
+    return id;
 }
 
 std::string textOfHalf(const MOX_ErrorHalf& error)
 {
     return std::string(*error.desc ? error.desc : "(no text)") + (error.severity == MOX_WARNING ? " (warning)" : "");
+}
+
+std::string textWithCode(const MOX_ErrorHalf& error)
+{
+    return textOfHalf(error) + format(error.rc < 0x10000 ? " (%d)" : " (%#x)", error.rc);
 }
 
 std::string errorsOf(const MOX_Instance& instance, const std::function<std::string(const MOX_ErrorHalf&)>& textOf)

@@ -13,6 +13,7 @@
 #include "core/kit/provider.h"
 #include "core/objects/instance.h"
 #include "tarix/standin/control.h"
+#include "tarix/switch.h"
 
 namespace mox::test {
 
@@ -24,7 +25,18 @@ protected:
         const auto result = MOX_Initialize("test", &session, nullptr, wwn);
         EXPECT_EQ(result.code, MOX_SUCCESS) << result.text;
     }
-    ~SwitchTest() override { MOX_Cleanup(); }
+    ~SwitchTest() override
+    {
+        setMySwitch(0);
+        MOX_Cleanup();
+    }
+
+    // Goes to another logical switch, and sends the next requests there.
+    void enter(int logicalSwitch)
+    {
+        ASSERT_EQ(setMySwitch(logicalSwitch), 0);
+        ASSERT_EQ(fgetNodeName(SwitchHandle(logicalSwitch), wwn), 0);
+    }
 
     InstancePtr object(const MOX_ClassId& id) { return newObject(&session, wwn, id); }
 
@@ -40,6 +52,9 @@ class ChassisTest : public SwitchTest {
 protected:
     ChassisTest() : SwitchTest(tarix::Preset::Chassis) {}
 };
+
+// Reads the id of a new async request or transaction from a reply in XML or JSON.
+int32_t idIn(const std::string& reply);
 
 // Returns the half of an error record that holds the error.
 inline const MOX_ErrorHalf& errorIn(const mox_obj_err_t& error)
@@ -62,6 +77,8 @@ inline std::string propertyError(const MOX_Instance& instance, const MOX_Propert
 
 // The text of an error, "(no text)" without one. A warning says that it is one.
 std::string textOfHalf(const MOX_ErrorHalf&);
+// The same with the code. Small ones are the platform's, large ones the library's.
+std::string textWithCode(const MOX_ErrorHalf&);
 
 // All errors of an object: "text" is one of its operation, "object: text" one of the object itself, and "Name: text"
 // one of that property. Empty only when there is none at all.

@@ -44,11 +44,13 @@ Texts columns(const std::vector<Object>&, const std::string& properties);
     EXPECT_PRED_FORMAT2(::mox::test::hasValues, object, (::mox::test::Values{__VA_ARGS__}))
 ::testing::AssertionResult hasValues(const char*, const char*, const Object&, const Values&);
 
-// Expects each request of a table to be refused with its errors, and the class to list the same objects as before:
+// Expects each request of a table to be refused with its errors, and the class to list the same objects as before.
+// There must be some, or a change could not be seen.
 // EXPECT_REFUSALS(create, "UserConfig", {{{"Name", "-x"}}, "Invalid name"}, {{}, "Missing name"});
 #define EXPECT_REFUSALS(operation, name, ...)                                                                          \
     do {                                                                                                               \
         const auto before = list(name);                                                                                \
+        EXPECT_TRUE(!before.empty() && !before[0].contains("error")) << name << " lists nothing";                      \
         for (const auto& [values, errors] : std::vector<::mox::test::Refused>{__VA_ARGS__})                            \
             EXPECT_EQ(operation(name, values), errors) << ::testing::PrintToString(values);                            \
         EXPECT_EQ(list(name), before);                                                                                 \
@@ -62,7 +64,9 @@ class ObjectTest : public SwitchTest {
 protected:
     using SwitchTest::SwitchTest;
 
-    // These return the errors, as errorsOf() does, or an empty text on success.
+    // These return the errors as errorsOf() does, or an empty text on success. The result of a call that failed comes
+    // first, with its code and text. "(opcode N)" at the end says that the error is reported for the operation with
+    // this number, not for the one that was called.
     std::string create(const std::string& name, const Values& values) { return run(MOX_OP_CREATE, name, values); }
     std::string change(const std::string& name, const Values& values) { return run(MOX_OP_SET, name, values); }
     std::string remove(const std::string& name, const Values& values) { return run(MOX_OP_DELETE, name, values); }

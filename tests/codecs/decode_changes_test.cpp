@@ -158,7 +158,7 @@ TEST_F(DecodeChangesTest, ValuesOfAnotherShapeAreRefused)
     }
 }
 
-TEST_F(DecodeChangesTest, ADeleteNeverLosesAnEmptyList)
+TEST_F(DecodeChangesTest, ADeleteNeverLosesItsList)
 {
     const struct {
         Form form;
@@ -205,6 +205,8 @@ TEST_F(DecodeChangesTest, ADeleteNeverLosesAnEmptyList)
         {Form::Json, R"({"sample-container-string-leaflist": {}})", "", refused},
         {Form::Json, R"({"sample-container-string-leaflist": []})", "", refused},
         {Form::Json, R"({"sample-container-string-leaflist": null})", "", refused},
+        {Form::Json, R"({"sample-container-integer-leaflist": [1]})", refused, refused},
+        {Form::Json, R"({"sample-container-integer-leaflist": 1})", refused, refused},
         {Form::Json, "null", "", ""},
     };
     for (const auto& [form, content, set, deleted] : cases) {

@@ -163,14 +163,6 @@ TEST_F(DecodeRestTest, JsonValuesMustFitTheirLeaf)
         EXPECT_EQ(jsonLeaf(std::string(R"("trunk-port-enabled": )") + value, "fibrechannel"), expected) << value;
 }
 
-TEST_F(DecodeRestTest, ADeleteNeverLosesItsList)
-{
-    const std::string list = "sample-container-integer-leaflist";
-    for (const char* value : {"{}", "[]", "[1]", "1", "null"})
-        EXPECT_EQ(jsonLeaf('"' + list + "\": " + value, "sample-container", "DeleteInstance"), badInput) << value;
-    EXPECT_EQ(xmlLeaf("<" + list + "/>", "sample-container", "DeleteInstance"), badInput);
-}
-
 TEST_F(DecodeRestTest, ReadsTakeValuesAsTheyCome)
 {
     EXPECT_EQ(xmlLeaf("<sample-uint32>x</sample-uint32><sample-container-integer-leaflist/>", "sample-container",

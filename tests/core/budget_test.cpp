@@ -4,7 +4,6 @@
 
 #include "platform/switch/switch_records.h"
 #include "platform/system/child.h"
-#include "tarix/switch.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"
 
@@ -17,8 +16,6 @@ constexpr char tooManyObjects[] = "The request holds or asks for too many object
 
 class BudgetTest : public ChassisTest {
 protected:
-    ~BudgetTest() override { setMySwitch(0); }
-
     static std::string json(const std::string& opcode, const std::string& resource, int count)
     {
         std::string objects = "{}";
@@ -136,7 +133,7 @@ TEST_F(BudgetTest, TheLargestHonestRequestsFit)
     };
     EXPECT_EQ(make("zone", 45'000).size(), 45'000u);
     const auto ports = make("fibrechannel", 9'000); // the zones are freed and do not count any more
-    setMySwitch(1);
+    enter(1);
     EXPECT_EQ(make("fibrechannel", 9'000).size(), ports.size());
 }
 

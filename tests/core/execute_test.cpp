@@ -5,7 +5,6 @@
 
 #include "core/requests/execute.h"
 #include "core/requests/extrinsic.h"
-#include "platform/allocated.h"
 #include "platform/switch/wwn.h"
 #include "tarix/geps.h"
 #include "tarix/standin/model.h"
@@ -14,6 +13,7 @@
 #include "tarix/rbac.h"
 #include "tarix/switch.h"
 #include "tests/core/patched_class.h"
+#include "tests/documents.h"
 #include "tests/fixture.h"
 
 using namespace mox;
@@ -84,15 +84,7 @@ protected:
     ~ExecuteTest() override
     {
         mox_FreeRequest(&session, &request);
-        setMySwitch(0);
         LQAuthMode = 0;
-    }
-
-    void enter(int logicalSwitch)
-    {
-        setMySwitch(logicalSwitch);
-        const Wwn own = wwnOfSwitch(logicalSwitch);
-        std::copy(own.begin(), own.end(), wwn);
     }
 
     // Runs the operation on this many Memtest objects.
@@ -299,19 +291,13 @@ TEST_F(ExecuteTest, OnlyASingleEnumerationGoesIntoAResponseFile)
             ++sets;
         return sets;
     };
-    const auto response = [&] {
-        int32_t length = 0;
-        char* text = get_file_response(ResponseFile(false).name, &length);
-        const Allocated<char> owner(text);
-        return text != nullptr;
-    };
     EXPECT_EQ(setsOf(1), 0);
-    EXPECT_TRUE(response());
+    EXPECT_NE(takeStreamedReply(), "");
     EXPECT_EQ(setsOf(2), 2);
-    EXPECT_FALSE(response());
+    EXPECT_EQ(takeStreamedReply(), "");
     answers = {MOX_NOT_FOUND};
     EXPECT_EQ(run(MOX_OP_ENUMERATE_INSTANCES, 1).code, MOX_NOT_FOUND);
-    EXPECT_FALSE(response()) << "it would be taken for the answer to the next request";
+    EXPECT_EQ(takeStreamedReply(), "") << "it would be taken for the answer to the next request";
     answers.clear();
     session.flags = MOX_SESSION_STREAM | MOX_SESSION_ALL_FABRICS;
     session.fabricIds[3] = 33;
@@ -342,8 +328,7 @@ TEST_F(ExecuteTest, AssociatedObjectsFollowTheirSourceAlsoIfTheyCouldBeStreamed)
     const auto shown = send(one.c_str());
     EXPECT_LT(shown.find("Zorvant_Memtest"), shown.find("Zorvant_MetaInfo")) << shown;
     EXPECT_HOLDS(shown, "Zorvant_MetaInfo");
-    int32_t length = 0;
-    EXPECT_EQ(get_file_response(ResponseFile(false).name, &length), nullptr);
+    EXPECT_EQ(takeStreamedReply(), "");
 }
 
 TEST_F(ExecuteTest, OthersGetTheirTurnBetweenAssociations)
@@ -427,8 +412,7 @@ TEST_F(ExecuteTest, AnErrorBehindStreamedRowsLeavesNoResponseFile)
     EXPECT_RESULT(run(MOX_OP_ENUMERATE_INSTANCES, 1), MOX_SUCCESS, "");
     ASSERT_NE(request.op.results, nullptr);
     EXPECT_EQ(textOfError(request.op.results->instances[0]->operationError), "the service is gone");
-    int32_t length = 0;
-    EXPECT_EQ(get_file_response(ResponseFile(false).name, &length), nullptr);
+    EXPECT_EQ(takeStreamedReply(), "");
 }
 
 TEST_F(ExecuteTest, AnAssociationThatTheClassDoesNotEnumerateSaysSo)

@@ -8,7 +8,6 @@
 
 #include "core/cache/partition.h"
 #include "core/cache/response_cache.h"
-#include "platform/switch/wwn.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "tarix/standin/model.h"
@@ -182,16 +181,13 @@ TEST_F(ResponseCacheTest, ChassisClassesHaveOneFileForAllSwitches)
     tarix::createSwitch(3, 33).wwn = {0x10, 0, 0, 0, 0, 0, 0, 3};
     tarix::model().part<tarix::Accounts>().chassisClasses.insert("Zorvant_SampleContainer");
     ask(xml);
-    setMySwitch(3);
+    enter(3);
     mox_initCache();
-    const Wwn own = {0x10, 0, 0, 0, 0, 0, 0, 3};
-    std::copy(own.begin(), own.end(), wwn);
     validatedIn = -1;
     ask(xml);
     EXPECT_EQ(validatedIn, 0);
     EXPECT_EQ(getMySwitch(), 3);
     EXPECT_EQ(runs, 1);
-    setMySwitch(0);
 }
 
 TEST_F(ResponseCacheTest, ManyCallersShareOneFile)

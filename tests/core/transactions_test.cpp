@@ -27,7 +27,7 @@ protected:
 
 TEST_F(TransactionsTest, EveryKindOpensOnceAndCloses)
 {
-    ASSERT_EQ(setMySwitch(1), 0);
+    enter(1);
     for (const int32_t type : {MOX_ZONE_TXN, MOX_AD_TXN, MOX_ACL_TXN, MOX_FCOE_TXN, MOX_IPF_TXN}) {
         for (const auto end : {mox_commitTxn, mox_saveTxn, mox_stopTxn}) {
             int32_t id = open(type);

@@ -71,18 +71,16 @@ protected:
     }
 
     // Has the daemon run a command, and returns the request's id.
-    std::string start(const std::string& command, MOX_AuthInfo* caller = nullptr, const char* opcode = "GetInstance")
+    int32_t start(const std::string& command, MOX_AuthInfo* caller = nullptr, const char* opcode = "GetInstance")
     {
         EXPECT_RESULT(ask(document("type=\"async\"", command, opcode), caller), MOX_SUCCESS, "");
-        const size_t name = reply.find("name=\"id\"");
-        const size_t value = reply.find("<Value>", name) + 7;
-        return reply.substr(value, reply.find('<', value) - value);
+        return idIn(reply);
     }
 
-    MOX_Result poll(const std::string& id) { return ask("<Request type=\"async\" asyncId=\"" + id + "\"/>"); }
+    MOX_Result poll(int32_t id) { return ask("<Request type=\"async\" asyncId=\"" + std::to_string(id) + "\"/>"); }
 
     // Polls as long as the reply shows the text.
-    MOX_Result pollWhile(const std::string& id, const std::string& text)
+    MOX_Result pollWhile(int32_t id, const std::string& text)
     {
         MOX_Result result{};
         EXPECT_TRUE(comesTrue([&] {
@@ -92,7 +90,7 @@ protected:
             << " stays " << text;
         return result;
     }
-    MOX_Result result(const std::string& id)
+    MOX_Result result(int32_t id)
     {
         pollWhile(id, ">Queued<");
         return pollWhile(id, ">Progress<");
@@ -108,11 +106,11 @@ protected:
         return record;
     }
 
-    int32_t abort(const std::string& id)
+    int32_t abort(int32_t id)
     {
         MOX_AsyncRecord question{};
         MOX_AsyncRecord record{};
-        question.id = std::stoi(id);
+        question.id = id;
         EXPECT_EQ(mox_abortAsyncOperation(&session, &question, &record), 0);
         return record.replyStatus;
     }
@@ -131,8 +129,8 @@ TEST_F(DaemonTest, ALongRequestIsPolledAndFetched)
     letGo();
     EXPECT_RESULT(result(id), MOX_SUCCESS, "");
     EXPECT_HOLDS(reply, ">waited\n<");
-    EXPECT_EQ(statusOf(std::stoi(id)).state, MOX_DELIVERED);
-    EXPECT_RESULT(poll("4194400"), MOX_FAILED, "Unable to retrieve response");
+    EXPECT_EQ(statusOf(id).state, MOX_DELIVERED);
+    EXPECT_RESULT(poll(4194400), MOX_FAILED, "Unable to retrieve response");
     EXPECT_RESULT(result(start("missing")), MOX_FAILED, "the command failed");
 }
 
@@ -151,7 +149,7 @@ TEST_F(DaemonTest, RunsWithTheRightsOfTheCaller)
     record.context = {0, {}, 1, observer.userRole, observer.chassisRole, 0};
     ASSERT_EQ(mox_save(record.id, change.data(), change.size()), 0);
     ASSERT_EQ(mox_scheduleAsyncRequest(&session, &record, &scheduled), 0);
-    EXPECT_RESULT(result("4200000"), MOX_SUCCESS, "");
+    EXPECT_RESULT(result(record.id), MOX_SUCCESS, "");
     EXPECT_HOLDS(reply, "Authorization Error");
 }
 
@@ -161,9 +159,7 @@ TEST_F(DaemonTest, RunsJsonRequestsOfRestFrontEnds)
     const std::string document = R"({"request": {"type": "async", "restFormat": 2, "opcode": "GetInstance",
         "restOperation": 16, "classname": "sample-container", "class": {"sample-container": {}}}})";
     EXPECT_RESULT(ask(document, &admin), MOX_SUCCESS, "");
-    const size_t value = reply.find(':', reply.find("message-id")) + 1;
-    const int32_t id = atoi(reply.c_str() + value);
-    ASSERT_GT(id, 0) << reply;
+    const int32_t id = idIn(reply);
     ASSERT_TRUE(comesTrue([&] { return statusOf(id).state == MOX_DONE; }));
     char* text = nullptr;
     int32_t length = 0;
@@ -236,19 +232,19 @@ TEST_F(DaemonTest, RequestsAreAborted)
     const auto running = start("wait");
     const auto waiting = start("show");
     pollWhile(running, ">Queued<");
-    ASSERT_TRUE(comesTrue([&] { return statusOf(std::stoi(running)).pid != 0; }));
+    ASSERT_TRUE(comesTrue([&] { return statusOf(running).pid != 0; }));
     EXPECT_EQ(abort(waiting), MOX_ACCEPTED);
     EXPECT_EQ(abort(running), MOX_ACCEPTED);
     EXPECT_RESULT(result(waiting), MOX_FAILED, "Operation aborted");
     EXPECT_RESULT(result(running), MOX_FAILED, "the command failed");
     EXPECT_EQ(abort(running), MOX_NOT_ABORTABLE);
-    EXPECT_EQ(abort("4194400"), MOX_UNKNOWN_REQUEST);
+    EXPECT_EQ(abort(4194400), MOX_UNKNOWN_REQUEST);
 
     // Another process must not be able to tell the daemon which process to end.
     const auto other = start("wait");
     pollWhile(other, ">Queued<");
-    ASSERT_TRUE(comesTrue([&] { return statusOf(std::stoi(other)).pid != 0; }));
-    auto record = statusOf(std::stoi(other));
+    ASSERT_TRUE(comesTrue([&] { return statusOf(other).pid != 0; }));
+    auto record = statusOf(other);
     const int32_t pid = std::exchange(record.pid, getpid());
     mox_setAsyncStatus(&session, &record, nullptr);
     EXPECT_EQ(statusOf(record.id).pid, pid);
@@ -394,7 +390,7 @@ TEST_F(DaemonTransactionTest, ARestartAbortsWhatIsOpen)
 TEST_F(DaemonTest, DocumentsDoNotWaitForCommands)
 {
     const auto running = start("wait", nullptr, "SetInstance");
-    ASSERT_TRUE(comesTrue([&] { return statusOf(std::stoi(running)).pid != 0; }));
+    ASSERT_TRUE(comesTrue([&] { return statusOf(running).pid != 0; }));
     EXPECT_RESULT(ask(R"(<Request opcode="MultiCode"><Operation opcode="GetInstance" objectCount="1">
         <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/></Operation></Request>)"),
                   MOX_SUCCESS, "");

@@ -29,14 +29,14 @@ protected:
                               content + "}}}}";
         const auto answer = replyTo(session, wwn, document, &caller);
         result = answer.result;
-        return answer.reply.empty() ? result.text : answer.reply;
+        return answer.text();
     }
 
     int32_t start(const std::string& method, const std::string& name, const std::string& content)
     {
         const auto reply = ask("\"opname\": \"" + method + '"', name, content);
         EXPECT_EQ(result.code, MOX_SUCCESS) << reply;
-        return atoi(reply.c_str() + std::min(reply.find_first_of("123456789", reply.find("message-id")), reply.size()));
+        return idIn(reply);
     }
     int32_t run(const std::string& line)
     {

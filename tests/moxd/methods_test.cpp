@@ -39,11 +39,9 @@ protected:
     // Returns the status in the first reply, and the final reply that the daemon has saved.
     std::string run(const char* document)
     {
-        const bool isJson = *document == '{';
         const auto [result, status] = replyTo(session, wwn, document, &admin);
         EXPECT_RESULT(result, MOX_SUCCESS, "");
-        const size_t id = status.find(isJson ? "message-id" : "name=\"id\"");
-        record.id = atoi(status.c_str() + status.find_first_of("123456789", status.find(isJson ? ":" : "<Value>", id)));
+        record.id = idIn(status);
         auto question = recordOf(MOX_REQUEST_ASYNC, record.id);
         EXPECT_TRUE(comesTrue([&] {
             EXPECT_EQ(mox_getAsyncStatus(&session, &question, &record), 0);

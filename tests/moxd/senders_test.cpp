@@ -12,7 +12,6 @@
 #include "moxd/requests.h"
 #include "moxd/runner.h"
 #include "moxd/service.h"
-#include "platform/switch/switch_records.h"
 #include "platform/switch/wwn.h"
 #include "platform/system/files.h"
 #include "tarix/geps.h"
@@ -76,18 +75,7 @@ protected:
         gset_eff_name("webd");
         gset_role("admin");
     }
-    ~SendersTest() override
-    {
-        moxd::setHooks(nullptr);
-        setMySwitch(0);
-    }
-
-    void enter(int logicalSwitch)
-    {
-        setMySwitch(logicalSwitch);
-        const Wwn own = switchWwn();
-        std::copy(own.begin(), own.end(), wwn);
-    }
+    ~SendersTest() override { moxd::setHooks(nullptr); }
 
     static std::string document(const std::string& attributes, const std::string& login = "")
     {
@@ -150,7 +138,7 @@ protected:
     int32_t finished(const std::string& request)
     {
         reply = send(request);
-        const int32_t id = atoi(reply.c_str() + reply.find("<Value>", reply.find("name=\"id\"")) + 7);
+        const int32_t id = idIn(reply);
         settle(id);
         return id;
     }
@@ -450,7 +438,7 @@ TEST_F(SendersTest, AnAbortBelongsToTheSenderAndTheirAdministrators)
     for (const auto& [name, role, logicalSwitch, status] : cases) {
         enter(production);
         reply = send(document("type=\"async\"", userLogin));
-        auto question = recordOf(MOX_REQUEST_ASYNC, atoi(&reply.at(reply.find("<Value>", reply.find("\"id\"")) + 7)));
+        auto question = recordOf(MOX_REQUEST_ASYNC, idIn(reply));
         enter(logicalSwitch);
         gset_eff_name(name);
         gset_role(role);
@@ -474,17 +462,17 @@ TEST_F(SendersTest, AnAbortNeedsTheRightsThatTheReplyNeeds)
     const auto start = [&](const std::string& login) {
         reply =
             send("<Request type='async' " + call("CLICommand", login, "name='cmdBuffer' type='string'><Value>endless"));
-        auto question =
-            recordOf(MOX_REQUEST_ASYNC, atoi(reply.c_str() + reply.find("<Value>", reply.find("name=\"id\"")) + 7));
+        auto question = recordOf(MOX_REQUEST_ASYNC, idIn(reply));
         MOX_AsyncRecord record{};
         EXPECT_TRUE(comesTrue([&] {
             return mox_getAsyncStatus(&session, &question, &record) != 0 || record.state > MOX_IN_PROGRESS ||
                    record.pid != 0;
         })) << "the command does not start";
-        return std::to_string(question.id);
+        return question.id;
     };
-    const auto abort = [&](const std::string& id, const std::string& login) {
-        return send("<Request " + call("AbortOperation", login, "name='messageId' type='uint32'><Value>" + id));
+    const auto abort = [&](int32_t id, const std::string& login) {
+        return send("<Request " +
+                    call("AbortOperation", login, "name='messageId' type='uint32'><Value>" + std::to_string(id)));
     };
     const auto command = start(ofChassis);
     EXPECT_HOLDS(abort(command, ofFabric), "Invalid message id received");
@@ -498,7 +486,7 @@ TEST_F(SendersTest, AnAbortNeedsTheRightsThatTheReplyNeeds)
     session.roleTable[productionFabric] = admin;
     EXPECT_HOLDS(abort(other, ""), "Invalid message id received");
     std::ranges::fill(session.roleTable, 0);
-    auto own = recordOf(MOX_REQUEST_ASYNC, atoi(start(account("eve", {{productionFabric, 0}, {chassis, 0}})).c_str()));
+    auto own = recordOf(MOX_REQUEST_ASYNC, start(account("eve", {{productionFabric, 0}, {chassis, 0}})));
     gset_eff_name("eve");
     MOX_AsyncRecord answer{};
     EXPECT_EQ(mox_abortAsyncOperation(&session, &own, &answer), 0);
@@ -518,8 +506,7 @@ TEST_F(SendersTest, ARequestForSeveralFabricsNeedsARoleInEach)
     MOX_AuthInfo rights = senderWith(admin, role::none);
     const auto ask = [&](const std::string& attributes, const std::string& object) {
         const auto document = "<Request restFormat='1' restOperation='16' " + attributes + '>' + object + "</Request>";
-        const auto answer = replyTo(session, wwn, document, &rights);
-        return reply = answer.reply.empty() ? answer.result.text : answer.reply;
+        return reply = replyTo(session, wwn, document, &rights).text();
     };
     const auto change = [&](const std::string& attributes) {
         return ask("opcode='SetInstance' objectCount='1' " + attributes,
@@ -535,15 +522,15 @@ TEST_F(SendersTest, ARequestForSeveralFabricsNeedsARoleInEach)
         session.flags |= MOX_SESSION_REST;
         EXPECT_EQ(holds(change("type='async'"), "Authorization Error"), !mayChangeBoth) << reply;
     }
-    const auto id = reply.substr(reply.find("<message-id>") + 12);
-    settle(atoi(id.c_str()));
+    const int32_t id = idIn(reply);
+    settle(id);
     EXPECT_EQ(calls.size(), 4u);
 
     // A role in the fabrics that the request names is enough, also when it is not the host's.
     rights.userRole = MOX_NO_ROLE;
     session.fabricIds[production] = 0;
     EXPECT_LACKS(change("type='async'"), "Authorization Error");
-    settle(atoi(reply.substr(reply.find("<message-id>") + 12).c_str()));
+    settle(idIn(reply));
     EXPECT_EQ(calls.size(), 5u);
     session.fabricIds[other] = 0;
     EXPECT_HOLDS(change("type='async'"), "Authorization Error");
@@ -552,7 +539,7 @@ TEST_F(SendersTest, ARequestForSeveralFabricsNeedsARoleInEach)
     session.flags = 0;
     for (const bool mayRead : {false, true}) {
         session.roleTable[otherFabric] = mayRead ? admin : MOX_NO_ROLE;
-        ask("asyncId='" + std::to_string(atoi(id.c_str())) + "' opcode='GetInstance'", "");
+        ask("asyncId='" + std::to_string(id) + "' opcode='GetInstance'", "");
         EXPECT_EQ(holds(reply, "Authorization Error"), !mayRead) << reply;
     }
 }

@@ -150,9 +150,7 @@ TEST(Child, TheSearchPathOfTheHostDoesNotCount)
         removeFile("/tmp/shown");
         setenv("PATH", path.c_str(), 1);
         EXPECT_TRUE(startLater(0ms, {"/tarix/link_sbin/show"}));
-        for (int i = 0; i < 500 && readFile("/tmp/shown").value_or("").empty(); ++i)
-            std::this_thread::sleep_for(10ms);
-        EXPECT_TRUE(readFile("/tmp/shown").value_or("").starts_with("/bin:/usr/bin:"));
+        EXPECT_TRUE(test::comesTrue([] { return readFile("/tmp/shown").value_or("").starts_with("/bin:/usr/bin:"); }));
         EXPECT_TRUE(runChild({"show"}).succeeded());
         EXPECT_TRUE(shell("show").succeeded());
     }

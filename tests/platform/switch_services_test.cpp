@@ -1,14 +1,12 @@
 // Tests helpers that change the switch or answer for its services.
 #include <gtest/gtest.h>
 
-#include <unistd.h>
-
-#include <thread>
 #include <utility>
 
+#include "platform/switch/configuration.h"
+#include "platform/switch/remote_support.h"
 #include "platform/switch/switch_names.h"
 #include "platform/switch/trap_filter.h"
-#include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/system/files.h"
 #include "platform/system/uptime.h"
@@ -17,10 +15,7 @@
 #include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/chassis/processors.h"
 #include "tarix/port.h"
-#include "tarix/switch.h"
 #include "tests/fixture.h"
-#include "tarix/geps.h"
-#include "platform/switch/configuration.h"
 
 namespace mox {
 namespace {
@@ -70,72 +65,36 @@ TEST_F(ChassisServicesTest, KnowsTheOtherLogicalSwitches)
                  "Cannot set switch name- production already exists for the Logical switch with FID:10;");
 }
 
-TEST_F(SwitchServicesTest, ChangesTheUserOfOneThread)
-{
-    if (geteuid() != 0)
-        GTEST_SKIP() << "needs root rights";
-    constexpr uid_t other = 65534;
-    for (const ThreadIds ids : {ThreadIds{other, 0, 0}, {0, other, 0}, {1, other, other}, {1, other, 1}}) {
-        std::thread([&] {
-            ASSERT_EQ(zrvt_setresgid(ids), 0);
-            ASSERT_EQ(zrvt_setresuid(ids), 0);
-            const auto command = format("[ $(id -ru)$(id -u)$(id -rg)$(id -g) = %1$u%1$u%1$u%1$u ]", ids.effective);
-            EXPECT_TRUE(runChild({"sh", "-c", command}).succeeded());
-            {
-                const EffectiveUserGuard user;
-                EXPECT_TRUE(user.holds());
-                EXPECT_EQ(getuid(), ids.effective);
-            }
-            EXPECT_EQ(ThreadIds::ofUser(), ids);
-            EXPECT_EQ(ThreadIds::ofGroup(), ids);
-        }).join();
-    }
-    EXPECT_EQ(getuid(), 0u);
-}
-
-TEST_F(SwitchServicesTest, TellsWhoCalls)
-{
-    MOX_Session session{};
-    tarix::environment().applicationName = "KovrinMP 3";
-    EXPECT_EQ(mox_get_extension_app_name(&session), KOVRIN_MP);
-    session.flags = MOX_SESSION_REST;
-    EXPECT_EQ(mox_get_extension_app_name(&session), REST_APPLICATION);
-}
-
-TEST_F(SwitchServicesTest, TheCallerIsExportedToTheOwnThreadAndItsCommandsAlone)
-{
-    const auto shown = [](const ChildOptions& options = {}) {
-        return runChild({"sh", "-c", "echo $LOGIN_ID $ROLE_ID $CURRENT_VF ${VFROLEMAP%%:*}"}, options).output;
-    };
-    setenv("VFROLEMAP", "host", 1);
-    const std::vector<char*> before(environ, std::find(environ, environ + 10'000, nullptr) + 1);
-    MOX_Session admin{}, unknown{};
-    std::fill(std::begin(admin.roleTable), std::end(admin.roleTable), test::role::admin);
-    gset_name("ada");
-    gset_role("user");
-    {
-        const CallerEnvironment outer(admin);
-        EXPECT_TRUE(std::equal(before.begin(), before.end(), environ));
-        EXPECT_STREQ(geps_getenv("CURRENT_VF"), "128");
-        std::thread([] { EXPECT_EQ(geps_getenv("CURRENT_VF"), nullptr); }).join();
-        {
-            const CallerEnvironment inner(unknown);
-            EXPECT_EQ(shown(), "ada user 128\n");
-        }
-        EXPECT_EQ(shown(), "ada admin 128 2\n");
-        EXPECT_EQ(shown({.environment = {"CURRENT_VF=255", "VFROLEMAP"}}), "ada admin 255\n");
-    }
-    gset_name("bob");
-    EXPECT_EQ(shown(), "bob user host\n");
-    unsetenv("VFROLEMAP");
-}
-
 TEST_F(SwitchServicesTest, AHungCommitEnds)
 {
     tarix::installCommand("/tarix/cliexec/configcommit", "sleep 20");
     const auto usual = std::exchange(usualTimeLimit, std::chrono::milliseconds(100));
     EXPECT_FALSE(commitConfigAndApply());
     usualTimeLimit = usual;
+}
+
+TEST_F(SwitchServicesTest, RemoteSupportSettingsAreStoredAndCommitted)
+{
+    EXPECT_EQ(getReportInterval(), 15);
+    EXPECT_EQ(setReportInterval(30), 0);
+    EXPECT_EQ(getReportInterval(), 30);
+    EXPECT_EQ(setDeviceKey("k-1"), 0);
+    const MOX_SupportServer server{8443, "192.0.2.7", "M-12", "SN5"};
+    EXPECT_EQ(setscgconfig(&server), 0);
+    const auto& committed = tarix::currentSwitch()->committedConfig;
+    EXPECT_EQ(std::get<std::string>(committed.at("mox.rmsv.devicekey")), "k-1");
+    EXPECT_EQ(std::get<int32_t>(committed.at("mox.rmsv.serverport")), 8443);
+    EXPECT_EQ(configText("mox.rmsv.serverip") + configText("mox.rmsv.model") + configText("mox.rmsv.serial"),
+              "192.0.2.7M-12SN5");
+    EXPECT_EQ(tarix::journal(tarix::Event::Committed).size(), 3u);
+
+    testing::internal::CaptureStdout();
+    tarix::fail("configSet", -1);
+    EXPECT_EQ(setscgconfig(&server), -1);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "ConfigSet failed for mox.rmsv.serverip\n");
+    EXPECT_EQ(tarix::journal(tarix::Event::Committed).size(), 3u);
+    tarix::fail("configUpdate", -1);
+    EXPECT_EQ(setReportInterval(5), -1);
 }
 
 TEST_F(SwitchServicesTest, TellsTheUptime)

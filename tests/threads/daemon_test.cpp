@@ -16,17 +16,6 @@ bool shows(const Answer& answer, const std::string& text)
     return answer.reply.find(text) != std::string::npos;
 }
 
-// Reads the id of a new request or transaction from a reply in XML or JSON. Returns 0 when there is none.
-int32_t idIn(const Answer& answer)
-{
-    const auto& reply = answer.reply;
-    const char* property = strcasestr(reply.c_str(), "name=\"id\"");
-    const size_t place = property ? reply.find("<Value>", property - reply.c_str()) : reply.find("message-id");
-    const int32_t id = atoi(reply.c_str() + std::min(reply.find_first_of("123456789", place), reply.size()));
-    EXPECT_GT(id, 0) << answer.result.text << reply;
-    return id;
-}
-
 // Polls until the request has ended.
 Answer outcomeOf(const std::function<Answer()>& poll)
 {
@@ -48,7 +37,7 @@ Answer outcomeOf(const std::function<Answer()>& poll)
 Answer runAsync(Client& client, const std::string& document)
 {
     const auto started = client.send("<Request type=\"async\"" + document.substr(strlen("<Request")));
-    const auto poll = format(R"(<Request type="async" asyncId="%d"/>)", idIn(started));
+    const auto poll = format(R"(<Request type="async" asyncId="%d"/>)", idIn(started.text()));
     return outcomeOf([&] { return client.send(poll); });
 }
 
@@ -80,7 +69,8 @@ Answer askRest(Client& client, const std::string& attribute, const char* name, c
 
 int32_t startCommand(Client& client, const std::string& line)
 {
-    return idIn(askRest(client, R"("opname": "CLICommand")", "cli-command", "\"command-buffer\": \"" + line + '"'));
+    return idIn(
+        askRest(client, R"("opname": "CLICommand")", "cli-command", "\"command-buffer\": \"" + line + '"').text());
 }
 
 Answer pollRest(Client& client, int32_t id)
@@ -109,7 +99,7 @@ void abortCommand(Client& client)
     const auto answer = outcomeOf([&] {
         const auto abort =
             askRest(client, R"("opname": "AbortOperation")", "abort-parameters", format("\"message-id\": %d", id));
-        const int32_t abortId = idIn(abort);
+        const int32_t abortId = idIn(abort.text());
         const auto outcome = outcomeOf([&] { return pollRest(client, abortId); });
         EXPECT_TRUE(shows(outcome, "\"done\"") || strcmp(outcome.result.text, "Unable to abort the operation") == 0)
             << outcome.result.text << outcome.reply;
@@ -140,7 +130,7 @@ Answer commit(Client& client, const char* type, const std::vector<std::string>& 
     const auto act = [&](const char* opcode, const std::string& two) {
         return client.send("<Request" + operation(opcode, "Zorvant_Txn", two) + "</Request>");
     };
-    const int32_t id = idIn(act("CreateInstance", value("type", type) + value("action", "START")));
+    const int32_t id = idIn(act("CreateInstance", value("type", type) + value("action", "START")).text());
     const auto inside = format(R"(<Request type="txn" txnId="%d")", id);
     for (const auto& step : steps)
         EXPECT_RESULT(client.send(inside + step + "</Request>").result, MOX_SUCCESS, "");

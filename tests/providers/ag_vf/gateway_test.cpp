@@ -346,9 +346,9 @@ TEST_F(GatewayTest, ChangesOnePolicyAtATime)
     tarix::gateway().wwnMappings.clear();
     EXPECT_EQ(change("AGPolicy", {automatic}), "");
     EXPECT_EQ(columns(list("AGPolicy"), "AutoPolicyv2"), Texts{"1"});
-    EXPECT_REFUSALS(
-        change, "AGNPortSettings",
-        {{{"ReliabilityCounter", "50"}}, "Cannot set n-port reliability counter when Auto policy is enabled"});
+    EXPECT_EQ(change("AGNPortSettings", {{"ReliabilityCounter", "50"}}),
+              "Cannot set n-port reliability counter when Auto policy is enabled");
+    EXPECT_EQ(tarix::gateway().reliabilityCounter, 100);
 }
 
 TEST_F(GatewayTest, APortGroupTakesAndReleasesPorts)

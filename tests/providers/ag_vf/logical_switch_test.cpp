@@ -1,7 +1,5 @@
 #include <mox/ag_vf.h>
 
-#include "platform/guards.h"
-#include "platform/switch/switch_records.h"
 #include "tarix/ls.h"
 #include "tests/documents.h"
 #include "tests/providers/ag_vf/ag_vf_test.h"
@@ -41,10 +39,9 @@ protected:
     // Sends requests to another logical switch.
     auto in(int number, const auto& requests)
     {
-        const LogicalSwitchGuard there(number);
-        std::ranges::copy(switchWwn(), wwn);
+        enter(number);
         auto answer = requests();
-        std::ranges::copy(findSwitch(0)->wwn, wwn);
+        enter(0);
         return answer;
     }
 
@@ -318,25 +315,31 @@ TEST_F(LogicalSwitchTest, MembersMoveAllOrNotAtAll)
         EXPECT_EQ(errorsOf(*bad), error);
         EXPECT_EQ(ownerOf(3), 1);
     }
+    MOX_DeleteAssociatedInstances(&session, wwn, named.get(), &members, joining);
+    EXPECT_EQ(ownerOf(3), 0);
+}
+
+TEST_F(LogicalSwitchTest, AGePortHasTheSameNameInEverySwitch)
+{
+    tarix::moveGePort(11, 1);
+    tarix::model().records.gePorts[11].flags = 0; // the name does not depend on the port's record
     char name[8];
     EXPECT_EQ(getGigetype(name, 3, 11, 0, sizeof name), 0);
     EXPECT_STREQ(name, "ge11");
-    MOX_DeleteAssociatedInstances(&session, wwn, named.get(), &members, joining);
-    EXPECT_EQ(ownerOf(3), 0);
 }
 
 TEST_F(LogicalSwitchTest, ShowsLogicalIsls)
 {
     EXPECT_EQ(columns(list("LogicalFabric"), ""), Texts{"0x90000 XISL Use is OFF in the Switch"});
 
-    const LogicalSwitchGuard there(1);
-    std::ranges::copy(findSwitch(1)->wwn, wwn);
+    enter(1);
     const auto links = list("LogicalFabric");
     EXPECT_VALUES(links.at(0), {"LislPort", "448"}, {"FabricID", "10"}, {"LislPortState", "online"},
                   {"LislOfflineReason", "-"}, {"XISLportList", "port=2/16|port=2/17"});
     EXPECT_VALUES(links.at(1), {"LislPortState", "offline"}, {"LislOfflineReason", "PeerLSDown"});
     EXPECT_EQ(read("LogicalFabric", {{"LislPort", "3"}})["error"], "object: Logical E-Port does not exist");
     EXPECT_EQ(getMySwitch(), 1);
+    enter(0);
 }
 
 } // namespace

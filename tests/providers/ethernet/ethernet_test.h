@@ -20,11 +20,7 @@ protected:
     static void cutRepliesAt(size_t size) { tarix::model().part<tarix::EthernetSwitch>().longestReply = size; }
 
     // Clients go by the codes, so they are shown, too.
-    std::string errorText(const MOX_ErrorHalf& error) const override
-    {
-        constexpr int32_t firstOfLibrary = 0x10000;
-        return textOfHalf(error) + format(error.rc < firstOfLibrary ? " (%d)" : " (%#x)", error.rc);
-    }
+    std::string errorText(const MOX_ErrorHalf& error) const override { return textWithCode(error); }
 
     // Lists the objects of a class when that fails. Returns the error, and the opcode that it names.
     std::string failedList(const std::string& name)

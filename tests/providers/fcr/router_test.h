@@ -1,7 +1,6 @@
 // The base of the tests of FC routing. They begin on the base switch, the only one where the router works.
 #pragma once
 
-#include "platform/switch/switch_records.h"
 #include "tarix/standin/fcr/router.h"
 #include "tests/objects.h"
 
@@ -21,13 +20,6 @@ protected:
     {
         if (preset == tarix::Preset::Chassis)
             enter(baseSwitch);
-    }
-    ~RouterTest() override { setMySwitch(0); }
-
-    void enter(int logicalSwitch)
-    {
-        setMySwitch(logicalSwitch);
-        std::ranges::copy(switchWwn(), wwn);
     }
 
     static tarix::Router& router() { return *tarix::model().part<tarix::RouterService>(); }

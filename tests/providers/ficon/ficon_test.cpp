@@ -3,7 +3,6 @@
 
 #include "platform/text/comma_lists.h"
 #include "tarix/standin/ficon/ficon.h"
-#include "tarix/switch.h"
 #include "tests/objects.h"
 
 namespace mox::test {
@@ -11,17 +10,9 @@ namespace {
 
 class FiconTest : public ObjectTest {
 protected:
-    FiconTest() : ObjectTest(tarix::Preset::Chassis)
-    {
-        setMySwitch(2);
-        MOX_Initialize("test", &session, nullptr, wwn);
-    }
+    FiconTest() : ObjectTest(tarix::Preset::Chassis) { enter(2); }
 
-    // With the code: small ones are the platform's, large ones the library's.
-    std::string errorText(const MOX_ErrorHalf& error) const override
-    {
-        return textOfHalf(error) + format(error.rc < 0x10000 ? " (%d)" : " (%#x)", error.rc);
-    }
+    std::string errorText(const MOX_ErrorHalf& error) const override { return textWithCode(error); }
 
     // The older classes report an error on the object, too.
     static std::string ofObjectToo(const std::string& error, const std::string& where = "")

@@ -1,5 +1,3 @@
-#include "platform/guards.h"
-#include "platform/switch/switch_records.h"
 #include "platform/system/files.h"
 #include "tarix/geps.h"
 #include "tarix/standin/chassis/processors.h"
@@ -46,8 +44,7 @@ TEST_F(InterfacesTest, AnAddressChangedOnceShowsInEveryClass)
 
 TEST_F(MgmtChassisTest, AnAddressChangedInAnotherLogicalSwitchReadsBack)
 {
-    const LogicalSwitchGuard other(1);
-    std::ranges::copy(switchWwn(), wwn);
+    enter(1);
     EXPECT_EQ(change(ip, {{"StaticIPAddress", "ip-address=192.0.2.99"}}), "");
     EXPECT_VALUES(read(ip), {"StaticIPAddress", "ip-address=192.0.2.99"});
 }

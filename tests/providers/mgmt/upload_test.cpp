@@ -2,9 +2,7 @@
 
 #include <mox/support_upload.h>
 
-#include "platform/guards.h"
 #include "platform/switch/configuration.h"
-#include "platform/switch/switch_records.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/files.h"
 #include "platform/text/base64.h"
@@ -156,8 +154,7 @@ TEST_F(UploadTest, AFactoryResetLeavesSettingsToRead)
 
 TEST_F(MgmtChassisTest, UploadMethodsWorkFromAnyLogicalSwitch)
 {
-    const LogicalSwitchGuard other(1);
-    std::ranges::copy(switchWwn(), wwn);
+    enter(1);
     const auto act = [&](const char* action) { return call("VelQuist", {{{"action", action}}}); };
     EXPECT_EQ(act("collect-now"), "");
     frontEnd().uploadBusy = true;

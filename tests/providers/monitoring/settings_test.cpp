@@ -134,8 +134,7 @@ struct ChassisSettings : MonitoringTest {
 
 TEST_F(ChassisSettings, TheRelayHostIsThatOfTheFirstLogicalSwitch)
 {
-    setMySwitch(1);
-    std::ranges::copy(tarix::findSwitch(1)->wwn, wwn);
+    enter(1);
     EXPECT_EQ(change(config, {{"RelayIP", "192.0.2.7"}, {"DomainName", "x.org"}}), "");
     EXPECT_VALUES(read(config), {"RelayIP", "192.0.2.7"});
     EXPECT_EQ(getMySwitch(), 1);

@@ -54,13 +54,6 @@ protected:
 class BaseSwitchPortTest : public PortPropertiesTest {
 protected:
     BaseSwitchPortTest() : PortPropertiesTest(tarix::Preset::Chassis) { enter(3); }
-    ~BaseSwitchPortTest() override { setMySwitch(0); }
-
-    void enter(int logicalSwitch)
-    {
-        setMySwitch(logicalSwitch);
-        fgetNodeName(SwitchHandle(logicalSwitch), wwn);
-    }
 };
 
 TEST_F(PortPropertiesTest, PlainClientsReadEachPortsOwnValues)

@@ -84,7 +84,10 @@ TEST_F(FixedPortTest, KeysCanBeUsedForRequests)
     property(&session, *ports[17], ZORVANT_SWITCHFCPORT_SLOTPORT_ID);
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, ports[17].get()), MOX_SUCCESS, "");
     EXPECT_VALUES(shown(*ports[17]), {"SlotPort", "0/17"});
+}
 
+TEST_F(FixedPortTest, PortsWhereFramesWaitAreListed)
+{
     PortLatencies* latencies = nullptr;
     model(5).part<tarix::PortSettings>().latency = 2;
     EXPECT_EQ(getFPIState(&latencies), 0);

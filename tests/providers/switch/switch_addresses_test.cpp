@@ -1,5 +1,4 @@
 // The management addresses of the switch.
-#include "platform/guards.h"
 #include "platform/system/files.h"
 #include "tests/providers/switch/switch_object_test.h"
 #include "tarix/standin/mgmt/addresses.h"
@@ -116,17 +115,10 @@ TEST_F(SwitchAddressesTest, IpfcIsForRestSessionsOutsideAccessGatewayMode)
 
 TEST_F(ChassisSwitchAddressesTest, ALogicalSwitchHasItsOwnInBandAddress)
 {
-    const auto switchOf = [this](int number) {
-        const auto& switchWwn = tarix::model().switches.at(number).wwn;
-        std::copy(switchWwn.begin(), switchWwn.end(), wwn);
-        return LogicalSwitchGuard(number);
-    };
-    {
-        const auto guard = switchOf(1);
-        EXPECT_EQ(change({{"InBandIPAddressList", "10.1.0.1"}}), "");
-        EXPECT_EQ(value("InBandIPAddressList"), "10.1.0.1");
-    }
-    const auto guard = switchOf(0);
+    enter(1);
+    EXPECT_EQ(change({{"InBandIPAddressList", "10.1.0.1"}}), "");
+    EXPECT_EQ(value("InBandIPAddressList"), "10.1.0.1");
+    enter(0);
     EXPECT_EQ(value("InBandIPAddressList"), "0.0.0.0");
 }
 

@@ -1,7 +1,6 @@
 // The switch and each class of its settings have a single object. These tests leave out its class and its keys.
 #pragma once
 
-#include "tarix/switch.h"
 #include "tests/objects.h"
 #include <mox/classes/switch.h>
 
@@ -70,14 +69,6 @@ protected:
 class ChassisObjectTest : public SwitchObjectTest {
 protected:
     ChassisObjectTest() : SwitchObjectTest(tarix::Preset::Chassis) {}
-
-    // Starts a session in another logical switch.
-    void enter(int logicalSwitch)
-    {
-        MOX_Cleanup();
-        setMySwitch(logicalSwitch);
-        EXPECT_RESULT(MOX_Initialize("test", &session, nullptr, wwn), MOX_SUCCESS, "");
-    }
 };
 
 } // namespace mox::test

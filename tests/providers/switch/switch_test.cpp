@@ -139,9 +139,8 @@ TEST_F(SwitchClassTest, DocumentsReadAndChangeTheSwitch)
 TEST_F(ChassisSwitchClassTest, EachLogicalSwitchIsItsOwnObject)
 {
     session.flags = MOX_SESSION_REST;
-    const LogicalSwitchGuard guard(2);
+    enter(2);
     const auto& mainframe = *tarix::currentSwitch();
-    std::copy(mainframe.wwn.begin(), mainframe.wwn.end(), wwn);
     EXPECT_EQ(change({{"ElementName", "zos"}}), "");
     EXPECT_EQ(mainframe.name, "zos");
     EXPECT_EQ(value("OtherIdentifyingInfoInt"), "21");

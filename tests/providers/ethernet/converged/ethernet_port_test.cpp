@@ -192,7 +192,10 @@ TEST_F(EthernetPorts, TheDaemonsCountOfInterfacesIsNotTrusted)
     EXPECT_EQ(block, nullptr);
     EXPECT_EQ(moxd_ipi_send_req(1, 0), 0);
     EXPECT_EQ(moxd_ipi_send_req(1, 9), -1);
+}
 
+TEST(EthernetCodes, HaveSpeedsAndTexts)
+{
     EXPECT_EQ(getCEEPortSpeed(3), 4'000'000'000u);
     EXPECT_EQ(getCEEPortSpeed(6), 0u);
     const MOX_CeeInterface unknownType{{}, 1, 0, 4};

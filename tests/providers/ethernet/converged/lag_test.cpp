@@ -2,8 +2,6 @@
 #include <mox/ethernet.h>
 
 #include "platform/big_endian.h"
-#include "platform/guards.h"
-#include "platform/switch/switch_records.h"
 #include "tarix/fclag.h"
 #include "tarix/standin/ports/trunks.h"
 #include "tests/documents.h"
@@ -117,8 +115,7 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
     for (int i = 0; i < 32; ++i)
         service().channels[format("s%d", i)].isStatic = true;
     EXPECT_EQ(create("LAG", {fresh, dynamic}), "Maximum static portchannel count reached (-137)");
-    const LogicalSwitchGuard other(1);
-    std::ranges::copy(switchWwn(), wwn);
+    enter(1);
     EXPECT_EQ(create("LAG", {fresh}), "Static LAG is not supported in non-def-vf (-138)");
     EXPECT_EQ(remove("LAG", {old}), "Portchannel does not exist to perform operation (-1)");
     asPlain();

@@ -1,7 +1,6 @@
 // The switches of the fabric, the routes to them, their ports, and the fabric's methods.
 #include "platform/big_endian.h"
 #include "platform/guards.h"
-#include "platform/switch/switch_records.h"
 #include "platform/text/comma_lists.h"
 #include "tarix/standin/fabric/zoning.h"
 #include "tests/providers/fabric/views/fabric_test.h"
@@ -47,8 +46,7 @@ TEST_F(FabricTest, WhatASwitchDoesNotTellIsLeftOpen)
 
 TEST_F(ChassisFabricTest, AreasAreThoseOfTheSwitchsOwnPorts)
 {
-    const LogicalSwitchGuard production(1);
-    std::ranges::copy(switchWwn(), wwn);
+    enter(1);
     EXPECT_VALUES(
         read("AreaInfo"), {"AreaIdList", "16|17|18|19|20|21|22|23|24|25|26|27|28|29|30|31"},
         {"IndexIdList", "16|17|18|19|20|21|22|23|24|25|26|27|28|28|30|30"}); // the ports of a trunk area share one

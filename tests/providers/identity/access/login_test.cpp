@@ -184,8 +184,8 @@ TEST_F(LoginTest, AnUnknownWordSwitchesNothing)
                     {{{"local", "radiuslocalback"}}, "local: invalid parameter"});
     EXPECT_REFUSALS(change, "TacacsConfig", {{{"state", "true"}}, "state: invalid parameter"},
                     {{{"state", "ON"}, {"local", "backup"}}, "local: invalid parameter"});
-    EXPECT_REFUSALS(change, "AdirConfig", {{{"ActiveDirectory", "on"}}, "ActiveDirectory: invalid parameter"},
-                    {{{"ActiveDirectory", "Adirbackup"}}, "ActiveDirectory: invalid parameter"});
+    for (const char* word : {"on", "Adirbackup"})
+        EXPECT_EQ(change("AdirConfig", {{"ActiveDirectory", word}}), "ActiveDirectory: invalid parameter");
     EXPECT_REFUSALS(
         change, "RadiusServer",
         {{{"server", "192.0.2.41"}, {"port", "1645"}, {"Encryption", "AES-256"}}, "Encryption: invalid parameter"});

@@ -1,4 +1,6 @@
 // The password policies, and changes of passwords.
+#include <mox/plugin_kit/switch.h>
+
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "tarix/geps.h"
@@ -162,12 +164,7 @@ TEST_F(ChassisAccessTest, AnAdministratorOfOneFabricSetsNoPasswordsOfOthers)
     std::ranges::fill(session.roleTable, role::none);
     session.roleTable[fabric] = role::admin;
     gset_name("ten");
-    for (const auto& [number, each] : tarix::model().switches) {
-        if (each.fabricId == fabric) {
-            tarix::environment().logicalSwitch = number;
-            std::ranges::copy(each.wwn, wwn);
-        }
-    }
+    enter(mox_Fid2Swno(fabric));
     const Value chosen{"newPassword", "another-one"};
     EXPECT_EQ(change("passwd", {{"userName", "admin"}, chosen}), "Old password not provided.");
     EXPECT_EQ(change("passwd", {{"userName", "eve"}, chosen}), "Old password not provided.");

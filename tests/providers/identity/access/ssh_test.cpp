@@ -27,10 +27,10 @@ TEST_F(SshTest, ASetChangesEachSettingThatItNames)
               "Named account does not exist");
     EXPECT_EQ(read("sshutil")["rekeyInterval"], "1800");
     EXPECT_REFUSALS(change, "sshutil", {{{"userName", "-user"}}, "Named account does not exist"},
-                    {{{"rekeyInterval", "1800"}}, ""},
                     {{{"rekeyInterval", "5"}}, "The interval is 0, or 900 to 3600 seconds."});
+    EXPECT_EQ(change("sshutil", {{"rekeyInterval", "1800"}}), "");
     EXPECT_EQ(secAcctDelete("user"), 0);
-    EXPECT_EQ(read("sshutil")["userName"], "admin\n");
+    EXPECT_EQ(read("sshutil"), (Object{{"userName", "admin\n"}, {"rekeyInterval", "1800"}}));
 
     tarix::installCommand("/tarix/cliexec/sshutil", "echo 'Configured Interval : 900'; echo Permission denied");
     EXPECT_EQ(read("sshutil")["error"], "0xffffffff Permission denied");

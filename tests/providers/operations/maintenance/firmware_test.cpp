@@ -218,13 +218,17 @@ TEST_F(FirmwareTest, GetAndEnumerationJudgeTheStatusDifferently)
     EXPECT_EQ(versions(), Texts{});
 }
 
-TEST_F(FirmwareTest, ServesOtherPrograms)
+TEST(SlotLists, BecomeBitMasks)
 {
     for (const auto& [slots, expected] : {std::pair{"0,5", 1u}, {"1,,3,40,66", 0xeu}, {"", 0u}}) {
         uint32_t bitmap = 99;
         mox_populate_slotbitmap(slots, &bitmap);
         EXPECT_EQ(bitmap, expected) << slots;
     }
+}
+
+TEST_F(FirmwareTest, ADownloadCanBeginWhenItsFilesAreThere)
+{
     char message[1024] = "";
     EXPECT_EQ(mox_getSanityState("192.0.2.30", "/firmware/v9.2.1", "builder", "", 0, 1, message), 0);
     EXPECT_NE(mox_getSanityState("192.0.2.30", "/none", "builder", "", 0, 1, message), 0);

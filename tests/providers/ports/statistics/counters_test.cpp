@@ -103,9 +103,8 @@ TEST_F(ChassisCountersTest, ListsEthernetPortsAndTheCountersOfAllSwitches)
     for (const char* text : {"\"1/0\"", "\"1/28\"", "90028"})
         EXPECT_HOLDS(reply, text);
 
-    setMySwitch(1);
+    enter(1);
     session.flags = 0;
-    std::ranges::copy(tarix::currentSwitch()->wwn, wwn);
     EXPECT_EQ(columns(list(ethernet), "SlotPort"), Texts{});
     useRest();
     MOX_InstanceList none = nullptr;

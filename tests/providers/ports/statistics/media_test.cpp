@@ -1,4 +1,3 @@
-#include "platform/switch/switch_records.h"
 #include "tarix/standin/ports/media.h"
 #include "tests/providers/ports/statistics/statistics_test.h"
 
@@ -158,8 +157,7 @@ TEST_F(ChassisMediaTest, GeAndEthernetPortsShowTheirOwnModules)
     EXPECT_EQ(columns(list("Media"), "InterfaceSlotPort"),
               (Texts{"fc/1/0", "fc/1/1", "fc/1/8", "fc/1/9", "fc/1/13", "ge/3/0", "ge/3/1", "te/1/10", "te/1/11",
                      "te/1/14"})); // no copper modules
-    setMySwitch(1);
-    std::ranges::copy(switchWwn(), wwn);
+    enter(1);
     EXPECT_EQ(columns(list("Media"), "InterfaceSlotPort"),
               (Texts{"fc/1/16", "fc/1/17", "fc/1/18", "fc/1/28", "fc/1/29"})); // also a trunk's links
 }

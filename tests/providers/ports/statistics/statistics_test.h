@@ -2,7 +2,6 @@
 #pragma once
 
 #include "platform/switch/wwn.h"
-#include "tarix/switch.h"
 #include "tests/documents.h"
 #include "tests/objects.h"
 

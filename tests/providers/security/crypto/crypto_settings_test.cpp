@@ -11,17 +11,11 @@ constexpr char settings[] = "SecCryptoCfg";
 
 struct CryptoSettingsTest : CryptoTest {
     CryptoSettingsTest() { session.flags = 0; } // REST has no leaf for FIPS inside
-
-    void enterSwitch(int number)
-    {
-        ASSERT_EQ(setMySwitch(number), 0);
-        std::ranges::copy(tarix::findSwitch(number)->wwn, wwn);
-    }
 };
 
 TEST_F(CryptoSettingsTest, EachChangeReadsBackInAnyLogicalSwitch)
 {
-    enterSwitch(1);
+    enter(1);
     const Values changes = {
         {"SshCipherConfiguration", "aes256-ctr"},
         {"SshKexConfiguration", "ecdh-sha2-nistp384"},
@@ -115,16 +109,19 @@ TEST_F(CryptoSettingsTest, AResetBringsThoseOfANewChassisBack)
     EXPECT_EQ(list(settings), fresh);
 }
 
+// Returns the value that the store gives, or its result when there is none.
+std::string ask(int32_t operation, int32_t option, const char* given = nullptr)
+{
+    auto* value = const_cast<char*>(given);
+    const int32_t result = secCryptoSystemConfig(operation, option, &value);
+    const std::string text = value ? value : std::to_string(result);
+    free(value);
+    return text;
+}
+
 TEST_F(CryptoSettingsTest, TheStoreReportsFailedWritesAndCommitsNothingThen)
 {
-    enterSwitch(1);
-    const auto ask = [](int32_t operation, int32_t option, const char* given = nullptr) {
-        auto* value = const_cast<char*>(given);
-        const int32_t result = secCryptoSystemConfig(operation, option, &value);
-        const std::string text = value ? value : std::to_string(result);
-        free(value);
-        return text;
-    };
+    enter(1);
     EXPECT_EQ(ask(CRYPTO_CFG_SET, OPT_SSH_MAC, "hmac-sha1"), "0");
     EXPECT_EQ(stored("mac.ssh"), tarix::ConfigValue("hmac-sha1"));
     const auto commits = tarix::journal(tarix::Event::Committed);
@@ -135,12 +132,21 @@ TEST_F(CryptoSettingsTest, TheStoreReportsFailedWritesAndCommitsNothingThen)
     EXPECT_EQ(tarix::journal(tarix::Event::Committed), commits);
     EXPECT_EQ(ask(CRYPTO_CFG_SET_DEFAULT, OPT_SSH_MAC), "0");
     EXPECT_EQ(ask(CRYPTO_CFG_GET, OPT_SSH_MAC), ask(CRYPTO_CFG_GET_DEFAULT, OPT_SSH_MAC));
+    EXPECT_EQ(getMySwitch(), 1);
+}
 
+TEST_F(CryptoSettingsTest, TheStoreReadsFipsSettingsFromTheDefaultSwitch)
+{
+    enter(1);
     tarix::findSwitch(0)->config["fips.inside"] = tarix::findSwitch(0)->config["fips.selftests"] = 2;
     EXPECT_EQ(ask(CRYPTO_CFG_GET, OPT_COMPLIANCE_FIPS_INSIDE), "yes");
     EXPECT_EQ(ask(CRYPTO_CFG_GET, OPT_FIPS_SELFTESTS), "0");
     EXPECT_EQ(ask(CRYPTO_CFG_GET, OPT_COMPLIANCE_BOOTPROM), "-1");
     EXPECT_EQ(getMySwitch(), 1);
+}
+
+TEST(CryptoLists, OnlyTheFirstLineCounts)
+{
     EXPECT_EQ(countAlg("a,b\nc,d,e", 1), 2);
 }
 

@@ -131,8 +131,10 @@ TEST_F(IpFilterTest, BadRequestsChangeNothing)
     EXPECT_REFUSALS(
         change, "IPFilterPolicyCfg", {{{"Name", "site"}, {"Action", "clone"}}, "Missing destination name."},
         {{{"Name", "site"}, {"Action", "activate"}, {"ActionParam", "x"}}, "Invalid or extra input property"},
-        {{{"Name", "site"}, {"Type", "IPv6"}}, extra},
-        {{{"Name", "site"}, {"Action", "clone"}, {"ActionParam", "site"}}, ""});
+        {{{"Name", "site"}, {"Type", "IPv6"}}, extra});
+    const auto policies = list("IPFilterPolicyCfg");
+    EXPECT_EQ(change("IPFilterPolicyCfg", {{"Name", "site"}, {"Action", "clone"}, {"ActionParam", "site"}}), "");
+    EXPECT_EQ(list("IPFilterPolicyCfg"), policies);
     EXPECT_REFUSALS(create, "IPFilterPolicyCfg",
                     {{{"Name", "new"}, {"Type", "IPv6x"}}, "Type can be either ipv4 or ipv6 only"});
     EXPECT_EQ(read("IPFilterRuleCfg", {{"Name", "site"}, {"RuleNumber", "7"}})["error"],
@@ -148,7 +150,7 @@ TEST_F(IpFilterTest, BadRequestsChangeNothing)
     tarix::fail("ipfPolicySave", -90);
     EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "object: ipfPolicySave call failed");
     EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site" + std::string(60, 'x')}}), "Invalid input parameters");
-    EXPECT_EQ(list("IPFilterPolicyCfg").size(), 3u);
+    EXPECT_EQ(list("IPFilterPolicyCfg"), policies);
     EXPECT_EQ(transactions().ipFilter.id, 0);
 }
 
