@@ -1,4 +1,7 @@
 // Zones, zone configurations and aliases.
+#include <mox/classes/core.h>
+
+#include "providers/fabric/zoning/zoning.h"
 #include "tarix/geps.h"
 #include "tarix/standin/fabric/zoning.h"
 #include "tarix/zone_transaction.h"
@@ -332,6 +335,27 @@ TEST_F(ZoneTypeTest, AnEmptyListOfOneKindIsNoMember)
     EXPECT_EQ(create(morePeers), "");
     EXPECT_EQ(change(morePeers), "z: zonecreate not allowed without principal member");
     EXPECT_EQ(membersOf("z"), (Texts{"1,2", "1,3"}));
+}
+
+TEST_F(ZoningTest, PutsBulkOutcomesOnTheirObjects)
+{
+    const InstancePtr objects[] = {object(ZORVANT_MEMTEST_ID), object(ZORVANT_MEMTEST_ID)};
+    auto* entries = static_cast<ZoneBulkStatusEntry*>(calloc(2, sizeof(ZoneBulkStatusEntry)));
+    entries[0] = {objects[0].get(), {-8, 0, "first line\nsecond"}};
+    entries[1] = {objects[1].get(), {-9, 0, ""}};
+    memset(entries[1].status.message, 'x', sizeof entries[1].status.message); // no NUL
+    zoneSetBulkStatus(&session, entries, 2);
+
+    int32_t opcode = -1;
+    mox_obj_err_t error{};
+    MOX_GetObjError(&session, objects[0].get(), &opcode, &error);
+    EXPECT_EQ(opcode, MOX_OP_SET);
+    EXPECT_EQ(error.platform.rc, -8);
+    EXPECT_EQ(error.platform.area, MOX_AREA_ZONE);
+    EXPECT_LACKS(error.platform.desc, "\n");
+    EXPECT_HOLDS(error.platform.desc, "second");
+    MOX_GetObjError(&session, objects[1].get(), &opcode, &error);
+    EXPECT_EQ(error.platform.rc, -9);
 }
 
 } // namespace
