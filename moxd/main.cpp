@@ -61,7 +61,7 @@ int run(const sigset_t& signals)
         service->cleanUp();
     }
     moxd::Store::stayOpen(); // so that the next daemon waits for the running requests
-    requests->followClock(); // the next daemon cannot notice a correction from before its start
+    requests->followClock(); // the next daemon cannot measure a correction from before its start
     pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);
     return 0;
 }

@@ -16,8 +16,8 @@ public:
     // Waits until an earlier daemon has ended. Call this once in a process. Returns why there can be no files, or an
     // empty text. A full disk is no reason, since only a running daemon can free its space.
     static std::string open();
-    // Call this every few minutes. It touches the folder and its lock, so that jobs that remove old files leave them
-    // alone, and makes both again if they are gone.
+    // Call this every few minutes. It touches the files that say that a daemon runs, so that jobs that remove old files
+    // leave them and their folder alone, and makes the folder and the lock again if they are gone.
     static void stayOpen() noexcept;
 
     // These return what an earlier daemon has left, in its order.

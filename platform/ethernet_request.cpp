@@ -1,9 +1,10 @@
 #include "platform/ethernet_request.h"
-#include "platform/allocated.h"
 
 #include <cstdlib>
 #include <cstring>
 #include <new>
+
+#include "platform/allocated.h"
 
 namespace mox {
 

@@ -1,4 +1,4 @@
-// Zorvant_SampleList: up to five objects, told apart by sample-uint32.
+// Zorvant_SampleList: up to five objects, found by sample-uint32.
 #include <array>
 #include <mutex>
 #include <optional>

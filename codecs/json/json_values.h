@@ -9,8 +9,8 @@
 
 namespace mox {
 
-// Reads the value of a leaf. Returns nothing for a leaf without items, which changes pass over and a DeleteInstance
-// request must not name.
+// Reads the value of a leaf. Returns nothing for a leaf without items, except in a GetInstance request: changes pass it
+// over, and a DeleteInstance request must not name one.
 std::optional<MOX_Value> mox_makeprop_json(const MOX_PropertyDesc& leaf, json_t* value, int32_t opcode);
 
 // Whether there is a value or a list of values where the document should have an object with names. A change must

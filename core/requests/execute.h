@@ -30,8 +30,8 @@ private:
 };
 
 // Locks a mutex with which a class keeps its own requests apart, because their commands share something such as a file.
-// The global lock is released while waiting. Never lock such a mutex directly with the global lock held: the mutex's
-// holder may be waiting for the global lock.
+// The global lock is released while waiting. Never lock such a mutex directly with the global lock held, unless its
+// holder never waits for the global lock.
 std::unique_lock<std::mutex> takeTurn(std::mutex&);
 
 // How long a command of the command-line interface may run for an async request. Tests shorten it.

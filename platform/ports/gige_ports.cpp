@@ -43,7 +43,7 @@ std::string getGigePortname(int32_t slot, int32_t port, const uint32_t* capabili
 {
     constexpr int32_t bladeWithTwoNumberings = 75;
     EmInventory blade{};
-    if (capabilities && capabilities[0] & GE_10G && em_GetOneInventory(1, slot, &blade) == 0 &&
+    if (capabilities && capabilities[0] & GE_10G && em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) == 0 &&
         getBladeId(blade.bladeType) == bladeWithTwoNumberings)
         return format("xge%d", port % 10);
     return format("ge%d", port);

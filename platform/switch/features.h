@@ -38,7 +38,9 @@ bool isBladeFCOECapable(int32_t bladeId);
 // when there is no such slot, and -3 when it is empty.
 int32_t mox_switch_check_valid_slot(int32_t slot);
 
-bool hasFabricTag(); // whether the FC router knows the current logical switch, or does not answer
+// Whether the FC router knows the current logical switch. Also true when the question fails, but not when no router
+// runs.
+bool hasFabricTag();
 
 enum OperationMode : int32_t { TELCO_MODEL = 1, ACCESS_GATEWAY = 2, BOARD_157 = 4 };
 int32_t getSwitchOperationMode(); // OperationMode bits; -1 when the platform did not answer

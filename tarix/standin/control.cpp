@@ -2,7 +2,6 @@
 
 #include <cstdlib>
 #include <deque>
-#include <memory>
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/commands.h"

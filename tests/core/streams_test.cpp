@@ -4,7 +4,6 @@
 
 #include <cmath>
 #include <cstdlib>
-#include <ctime>
 
 #include <jansson.h>
 #include <libxml/parser.h>

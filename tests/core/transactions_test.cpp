@@ -1,4 +1,3 @@
-
 #include "core/async/async_record.h"
 #include "core/async/request_files.h"
 #include "platform/system/files.h"

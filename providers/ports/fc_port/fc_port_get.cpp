@@ -23,8 +23,8 @@ struct LinkPlan {
     explicit LinkPlan(std::span<const MOX_ValueMapEntry> entries)
     {
         for (const auto& entry : entries) {
-            const std::string_view name = entry.mapId ? entry.mapId : "";
-            const long long given = strtoll(entry.value ? entry.value : "", nullptr, 10);
+            const auto name = idOfEntry(entry);
+            const long long given = strtoll(textOfEntry(entry).data(), nullptr, 10);
             const auto value = static_cast<int32_t>(std::clamp<long long>(given, INT32_MIN, INT32_MAX));
             // Names may be abbreviated.
             if (std::string_view("portBufSpeed").starts_with(name))

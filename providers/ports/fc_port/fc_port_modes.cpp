@@ -3,6 +3,7 @@
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/ag.h"
+#include "tarix/ag_mode.h"
 
 namespace mox {
 
@@ -134,9 +135,8 @@ void applyNport(FcPortSet& set)
         return set.reportCode(property, code, "portCfgNport warning");
     if (code == 0 || code == nothingToChange)
         return;
-    constexpr int enabling = 3;
     char text[1024] = "";
-    ag_errto_string(enabling, code, text, sizeof text);
+    ag_errto_string(AG_ENABLING, code, text, sizeof text);
     set.reportOn(property, platformError(code, text, MOX_ERROR, MOX_AREA_ACCESS_GATEWAY));
 }
 

@@ -1,5 +1,4 @@
 // The groups of options in a template, and how their options are validated, applied and verified.
-#include <cstdio>
 #include <utility>
 
 #include "platform/allocated.h"

@@ -319,7 +319,7 @@ TEST_F(LogicalSwitchTest, MembersMoveAllOrNotAtAll)
     EXPECT_EQ(ownerOf(3), 0);
 }
 
-TEST_F(LogicalSwitchTest, AGePortHasTheSameNameInEverySwitch)
+TEST_F(LogicalSwitchTest, AGePortOfAnotherSwitchHasAName)
 {
     tarix::moveGePort(11, 1);
     tarix::model().records.gePorts[11].flags = 0; // the name does not depend on the port's record
