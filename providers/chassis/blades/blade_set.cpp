@@ -319,8 +319,9 @@ constexpr PropertyRule<PropertyGet, BladeSet> rulesAfterPower[] = {{BLADE_SLOTON
 
 using Descriptors = std::initializer_list<const MOX_PropertyDesc*>;
 
-// What is no order as it was read. PoweredOn is taken out first, since it also reads 0 while a blade is disabled or
-// faulty. If only SlotOn is left then, it counts. It always does beside PoweredOn 1, since power enables a blade.
+// What is no order as it was read. PoweredOn is taken out first: it also reads 0 while a blade is disabled or faulty,
+// and left alone it would cut the power. If only SlotOn is left then, it counts. It always does beside PoweredOn 1,
+// since power enables a blade.
 constexpr Descriptors power = {&ZORVANT_BLADE_POWEREDON_ID};
 constexpr Descriptors slotOn = {&ZORVANT_BLADE_SLOTON_ID};
 

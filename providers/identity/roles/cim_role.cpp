@@ -1,4 +1,4 @@
-// Zorvant_Role, the roles of the system and of its administrators, for clients that do not use REST.
+// Zorvant_Role: the system's roles and those that administrators define, for clients that do not use REST.
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "core/kit/refusals.h"

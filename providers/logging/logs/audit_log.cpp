@@ -1,5 +1,6 @@
 // Zorvant_Auditlog: the audit log, and its clearing.
 #include <cstdio>
+#include <mutex>
 
 #include <mox/logging.h>
 
@@ -159,7 +160,7 @@ MOX_Result mox::mox_EnumerateAuditDumpInstanceKeys(MOX_Session* session, const M
 MOX_Result mox::mox_EnumerateAuditDumpInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                 MOX_InstanceList* out)
 {
-    static std::mutex listing; // whoever holds it never waits for the global lock
+    static std::mutex listing; // may be locked under the global lock, since its holder never waits for that
     const std::lock_guard lock(listing);
     return enumerateThroughKeys(session, id, targetWwn, out);
 }

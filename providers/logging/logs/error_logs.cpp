@@ -1,4 +1,6 @@
 // Zorvant_ErrLog and Zorvant_GlobalErrLog: the log of the logical switch, and that of the chassis.
+#include <mutex>
+
 #include <mox/logging.h>
 
 #include "platform/log.h"
@@ -129,7 +131,7 @@ MOX_Result mox::mox_EnumerateErrLogInstanceKeys(MOX_Session* session, const MOX_
 MOX_Result mox::mox_EnumerateErrLogInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                              MOX_InstanceList* out)
 {
-    static std::mutex listing; // whoever holds it never waits for the global lock
+    static std::mutex listing; // may be locked under the global lock, since its holder never waits for that
     const std::lock_guard lock(listing);
     return enumerateThroughKeys(session, id, targetWwn, out);
 }

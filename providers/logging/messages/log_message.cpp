@@ -1,4 +1,6 @@
 // Zorvant_LogMsg: the messages of the catalogue.
+#include <mutex>
+
 #include "core/kit/as_read.h"
 #include "platform/events.h"
 #include "platform/log.h"
@@ -219,7 +221,7 @@ MOX_Result mox::mox_EnumerateLogMsgInstanceKeys(MOX_Session* session, const MOX_
 MOX_Result mox::mox_EnumerateLogMsgInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                              MOX_InstanceList* out)
 {
-    static std::mutex listing; // whoever holds it never waits for the global lock
+    static std::mutex listing; // may be locked under the global lock, since its holder never waits for that
     const std::lock_guard lock(listing);
     return enumerateThroughKeys(session, id, targetWwn, out);
 }

@@ -1,5 +1,6 @@
 // Zorvant_LogModule: the modules that own messages of the catalogue.
 #include <bitset>
+#include <mutex>
 
 #include "platform/events.h"
 #include "providers/common/flag_answer.h"
@@ -109,7 +110,7 @@ MOX_Result mox::mox_EnumerateLogModuleInstanceKeys(MOX_Session* session, const M
 MOX_Result mox::mox_EnumerateRaslogInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                              MOX_InstanceList* out)
 {
-    static std::mutex listing; // whoever holds it never waits for the global lock
+    static std::mutex listing; // may be locked under the global lock, since its holder never waits for that
     const std::lock_guard lock(listing);
     return enumerateThroughKeys(session, id, targetWwn, out);
 }

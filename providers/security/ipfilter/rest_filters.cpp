@@ -15,7 +15,7 @@ namespace {
 
 constexpr Word<> permissions[] = {{"permit", IPF_PERMIT}, {"deny", IPF_DENY}};
 
-std::shared_mutex ipfpcfg_rwlock; // whoever holds it never waits for the global lock
+std::shared_mutex ipfpcfg_rwlock; // may be locked under the global lock, since its holder never waits for that
 
 void mox_fillIPFilterPolicyInstance(MOX_Instance& object, const IpfPolicy& record)
 {
