@@ -256,6 +256,16 @@ std::optional<std::string> linkLocalAddressOf(int32_t cp)
 
 } // namespace
 
+bool readAddresses(const ObjectRequest& request, AddressTable& table, const char* failure)
+{
+    const int32_t status = getIPAddresses(table);
+    if (status != 0) {
+        table = {};
+        request.reportOperation(platformError(status, failure, MOX_ERROR, MOX_AREA_IP_ADMIN));
+    }
+    return status == 0;
+}
+
 // ---- Get
 
 std::vector<std::string> shownAddresses(const AddressTable& table, ipAdmInterface interface, AddressFormatter formatter)

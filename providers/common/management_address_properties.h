@@ -3,8 +3,7 @@
 // A provider reads the whole table, shows or changes it one property at a time, and writes it back if it has changed:
 //
 //   AddressTable table;
-//   if (const int status = getIPAddresses(table); status != 0) ...
-//   changed |= mox_set_gateway(set, table);
+//   const bool changed = readAddresses(set, table) && mox_set_gateway(set, table);
 //   if (changed)
 //       status = setIPAddresses(table);
 #pragma once
@@ -13,6 +12,9 @@
 #include "platform/switch/management_addresses.h"
 
 namespace mox {
+
+// Reads the management addresses. If that fails, reports an error of the operation with the text and returns false.
+bool readAddresses(const ObjectRequest&, AddressTable&, const char* failure = "Could not get IP addresses\n");
 
 // Each getter replaces the property's value. When there is none, functions marked "reports" clear the property and put
 // the error "Could not get ..." on it. Those named "_ex" only clear it, and the others leave it as it is.

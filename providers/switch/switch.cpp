@@ -122,16 +122,6 @@ void finish(SwitchSet& set)
 
 } // namespace
 
-bool mox::readAddresses(const ObjectRequest& request, AddressTable& table, const char* failure)
-{
-    const int32_t status = getIPAddresses(table);
-    if (status != 0) {
-        table = {};
-        request.reportOperation(platformError(status, failure, MOX_ERROR, MOX_AREA_IP_ADMIN));
-    }
-    return status == 0;
-}
-
 SwitchGet::SwitchGet(MOX_Session* session, MOX_Instance& instance) : PropertyGet(session, instance)
 {
     constexpr int wholeSwitch = 153;

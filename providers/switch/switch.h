@@ -6,7 +6,7 @@
 
 #include "core/kit/rule_table.h"
 #include "platform/switch/interop_mode.h"
-#include "platform/switch/management_addresses.h"
+#include "providers/common/management_address_properties.h"
 #include "providers/switch/application_binding.h"
 #include "tarix/chassis.h"
 #include "tarix/fup.h"
@@ -99,9 +99,6 @@ bool showsDisabledSwitch(const MOX_Instance&);
 
 // Sets the IPv4 gateway of this CP, for Gateway and StaticGatewayList.
 SlotChange setIpv4Gateway(SwitchSet&, const std::string& gateway);
-
-// Reads the management addresses. If that fails, reports an error of the operation with the text and returns false.
-bool readAddresses(const ObjectRequest&, AddressTable&, const char* failure = "Could not get IP addresses\n");
 
 using SwitchRule = PropertyRule<SwitchGet, SwitchSet>;
 using SwitchRules = std::span<const SwitchRule>;

@@ -107,14 +107,6 @@ void readFirmware(BladeGet& get)
     }
 }
 
-void readAddresses(BladeGet& get)
-{
-    if (const int32_t status = getIPAddresses(get.addresses)) {
-        get.addresses = {};
-        get.reportOperation(platformError(status, "Could not get IP addresses\n", MOX_ERROR, MOX_AREA_IP_ADMIN));
-    }
-}
-
 void readModes(BladeGet& get)
 {
     const int status = esm_bladecfg_get_mode(mox_get_extension_app_name(get.session), get.slot, &get.modes);
@@ -493,7 +485,7 @@ MOX_Result mox::mox_GetBladeInstance(MOX_Session* session, const uint8_t*, MOX_I
     BladeGet get(session, *instance);
     readRecords(get);
     readFirmware(get);
-    readAddresses(get);
+    readAddresses(get, get.addresses);
     if (get.isExtension)
         readModes(get);
     return getProperties(get, rules);

@@ -23,10 +23,7 @@ constexpr int32_t dynamicDnsFailure = 0x11;
 
 bool readTable(const ObjectRequest& request, AddressTable& table)
 {
-    const int32_t status = getIPAddresses(table);
-    if (status != 0)
-        request.reportOperation(platformError(status, "Could not get IP addresses", MOX_ERROR, MOX_AREA_IP_ADMIN));
-    return status == 0;
+    return readAddresses(request, table, "Could not get IP addresses");
 }
 
 bool writeTable(const ObjectRequest& request, const AddressTable& table, const char* failureFormat)
