@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <deque>
 #include <string>
+#include <vector>
 
 #include "platform/log.h"
 #include "platform/plain_locale.h"

@@ -3,6 +3,8 @@
 #include <pwd.h>
 #include <unistd.h>
 
+#include <vector>
+
 #include "platform/guards.h"
 #include "platform/switch/admin_domains.h"
 #include "providers/identity/local_account.h"

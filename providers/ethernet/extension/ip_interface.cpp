@@ -1,4 +1,6 @@
 // Zorvant_SwitchPortIPInterface: the IP interfaces of GE and LAN ports, and the path-MTU probe.
+#include <functional>
+
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/extension_codes.h"
