@@ -68,6 +68,14 @@ protected:
         EXPECT_TRUE(comesToShow(id, "Operation aborted"));
     }
 
+    // For a command that makes the file "/ready" when it can be aborted.
+    void abortWhenReady(const std::string& command)
+    {
+        const int32_t id = run(command);
+        ASSERT_TRUE(appears("/ready"));
+        abort(id);
+    }
+
     moxd::Requests requests;
     MOX_AuthInfo caller = senderWith(role::admin);
 };
@@ -124,9 +132,7 @@ TEST_F(CommandsTest, AnAbortedCommandMayTidyUp)
 {
     tarix::installCommand("/tarix/link_bin/careful", "trap '/bin/sleep 6; echo >$MOX_ROOT/tidy; kill -9 $$' TERM; "
                                                      "echo >$MOX_ROOT/ready; /bin/sleep 60");
-    const int32_t id = run("careful");
-    ASSERT_TRUE(appears("/ready"));
-    abort(id);
+    abortWhenReady("careful");
     EXPECT_TRUE(appears("/tidy"));
 }
 
@@ -134,18 +140,14 @@ TEST_F(ImpatientDaemonTest, ACommandThatIgnoresItsAbortIsKilled)
 {
     tarix::installCommand("/tarix/link_bin/stubborn",
                           "trap '' TERM; echo >$MOX_ROOT/ready; while :; do /bin/sleep 60; done");
-    const int32_t id = run("stubborn");
-    ASSERT_TRUE(appears("/ready"));
-    abort(id);
+    abortWhenReady("stubborn");
 }
 
 TEST_F(ImpatientDaemonTest, WhatAnAbortedCommandLeavesBehindGoesOn)
 {
     tarix::installCommand("/tarix/link_bin/leaver",
                           "(trap '' TERM; echo >$MOX_ROOT/ready; /bin/sleep 1; echo >$MOX_ROOT/left) & /bin/sleep 60");
-    const int32_t id = run("leaver");
-    ASSERT_TRUE(appears("/ready"));
-    abort(id);
+    abortWhenReady("leaver");
     EXPECT_TRUE(appears("/left"));
 }
 
