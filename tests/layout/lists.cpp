@@ -1,0 +1,6 @@
+#include "tests/layout/statements.h"
+
+#include "tarix/list.h"
+
+SIZE(ListNode, 8);
+AT(ListNode, previous, 4);
