@@ -535,6 +535,11 @@ TEST_F(FcPortChangeTest, OfTwoPropertiesForOneSettingTheChangedOneCounts)
     EXPECT_EQ(change("0/5", {{"lostovmode", "1"}, {"lostovmodestr", "enabled-all"}}),
               "object: Conflicting LOS_TOV mode configuration.");
     EXPECT_EQ(value("0/5", "lostovmode"), "0");
+
+    // A value that ends the Set leaves those before it in effect.
+    EXPECT_EQ(change("0/5", {{"lostovmode", "2"}, {"OctetspeedcomboRest", "2"}, {"portDisableReason", "moved"}}),
+              "portDisableReason: port not disabled.");
+    EXPECT_EQ(value("0/5", "lostovmode") + value("0/5", "OctetspeedcomboRest"), "22");
 }
 
 TEST_F(FcPortChangeTest, NoNumberIsCutOrTakenForOff)
@@ -569,6 +574,8 @@ TEST_F(FcPortChangeTest, CreditsReserveTheBuffersThatAreAskedFor)
     EXPECT_EQ(settings(16).eportCredits, 12);
     EXPECT_EQ(change("0/16", {{"EportCredits", "14"}, {"EportCreditState", "0"}}), "");
     EXPECT_EQ(settings(16).eportCredits, 0);
+    EXPECT_EQ(change("0/16", {{"EportCredits", "14"}, {"EportCreditState", "0"}}), "");
+    EXPECT_EQ(settings(16).eportCredits, 0) << "the state is an order also as it was read";
     EXPECT_EQ(change("0/16", {{"EportCredits", "2147483648"}}), "EportCredits: Invalid Input Parameter");
     tarix::fail("portCfgCreditsUpdate", -161);
     EXPECT_EQ(change("0/16", {{"EportCredits", "9"}}), "EportCredits: The port configuration was not changed");
