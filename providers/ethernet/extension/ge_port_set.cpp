@@ -2,6 +2,7 @@
 // sent after the other properties, unless one of those ended the request.
 #include "core/kit/deprecated_leaves.h"
 #include "core/kit/as_read.h"
+#include "core/kit/repeated_set.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/caller.h"
@@ -192,10 +193,12 @@ void requestSpeed(GePortSet& set, const GePortSpeed* speed, const char* refusal)
     const auto other = std::exchange(set.speed, speed->esmCode);
     if (!other || *other == speed->esmCode)
         return;
-    const EsmSpeed present = presentSpeed(set);
-    if (speed->esmCode == present)
+    const auto isPresent = [&](EsmSpeed code) {
+        return asBefore(set.descriptor(), [&] { return code == presentSpeed(set); });
+    };
+    if (isPresent(speed->esmCode))
         set.speed = other;
-    else if (*other != present)
+    else if (!isPresent(*other))
         refuseValue(set, "The values of speed and protocol-speed differ");
 }
 
