@@ -84,19 +84,16 @@ std::vector<const MOX_PropertyDesc*> propertiesAsRead(const ObjectRequest& reque
                          [&](const auto* descriptor) { return find(request.instance, *descriptor); });
     if (given.empty())
         return given;
-    std::vector<int32_t> indexes;
-    std::ranges::transform(given, std::back_inserter(indexes), &MOX_PropertyDesc::index);
-    const auto asRead = asBefore(indexes, [&] {
-        std::vector<int32_t> shown;
-        if (!hasOthers(request.instance, *given[0]))
-            return shown;
+    std::vector<int32_t> all, shown;
+    std::ranges::transform(given, std::back_inserter(all), &MOX_PropertyDesc::index);
+    if (hasOthers(request.instance, *given[0])) {
         const bool needsGet = !std::ranges::all_of(given, [](const auto* descriptor) { return isSecret(*descriptor); });
         const auto object = needsGet ? getObject(request, given) : InstancePtr();
         for (const auto* descriptor : given)
             if (shows(object.get(), *find(request.instance, *descriptor), request.isRest()))
                 shown.push_back(descriptor->index);
-        return shown;
-    });
+    }
+    const auto asRead = asBefore(all, shown, shown.size() == all.size());
     std::erase_if(given, [&](const auto* descriptor) { return std::ranges::count(asRead, descriptor->index) == 0; });
     return given;
 }

@@ -27,7 +27,8 @@ struct TakenRequest {
     Digest object;
     Digest whole;
     Clock::time_point since = Clock::now();
-    std::vector<std::pair<std::vector<int32_t>, std::vector<int32_t>>> answers; // after what was asked
+    std::vector<std::pair<std::vector<int32_t>, std::vector<int32_t>>> answers; // after what they are about
+    bool hasOrder = false;
 };
 
 namespace {
@@ -169,39 +170,36 @@ RunningSet::~RunningSet()
 {
     running = outer;
     const std::lock_guard lock(taken.mutex);
-    const auto isAllAsRead = [](const auto& one) { return one.first == one.second; };
-    if (!hasSucceeded || std::ranges::all_of(request->answers, isAllAsRead))
+    if (!hasSucceeded || !request->hasOrder)
         std::erase(taken.all, request);
 }
 
-std::vector<int32_t> asBefore(const std::vector<int32_t>& properties, const std::function<std::vector<int32_t>()>& ask)
+std::vector<int32_t> asBefore(const std::vector<int32_t>& properties, const std::vector<int32_t>& answer,
+                              bool areAllAsRead)
 {
     if (!running)
-        return ask();
-    // A Set may ask the same twice and get another answer, so the answers to each question have an order.
+        return answer;
+    // A Set may find out the same twice, with another answer, so the answers about the same properties have an order.
     const auto place = std::ranges::count(running->asked, properties);
     running->asked.push_back(properties);
-    auto& answers = running->request->answers;
-    {
-        const std::lock_guard lock(taken.mutex);
-        auto same = answers | std::views::filter([&](const auto& one) { return one.first == properties; }) |
-                    std::views::drop(place);
-        if (const auto known = same.begin(); known != same.end())
-            return known->second;
-    }
-    auto answer = ask();
     const std::lock_guard lock(taken.mutex);
+    auto& answers = running->request->answers;
+    auto same = answers | std::views::filter([&](const auto& one) { return one.first == properties; }) |
+                std::views::drop(place);
+    if (const auto known = same.begin(); known != same.end())
+        return known->second;
     if (answers.empty())
         taken.all.push_back(running->request);
     if (taken.all.size() > mostObjects)
         taken.all.pop_front();
     answers.emplace_back(properties, answer);
+    running->request->hasOrder |= !areAllAsRead;
     return answer;
 }
 
-bool asBefore(const MOX_PropertyDesc& descriptor, const std::function<bool()>& ask)
+bool asBefore(const MOX_PropertyDesc& descriptor, bool answer)
 {
-    return !asBefore({descriptor.index}, [&] { return std::vector<int32_t>(ask() ? 1 : 0); }).empty();
+    return !asBefore({descriptor.index}, std::vector<int32_t>(answer ? 1 : 0)).empty();
 }
 
 void forgetSetsOf(const MOX_Instance& instance)

@@ -7,7 +7,6 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <vector>
 
@@ -30,20 +29,21 @@ public:
     void succeed() { hasSucceeded = true; }
 
 private:
-    friend std::vector<int32_t> asBefore(const std::vector<int32_t>&, const std::function<std::vector<int32_t>()>&);
+    friend std::vector<int32_t> asBefore(const std::vector<int32_t>&, const std::vector<int32_t>&, bool);
     const std::shared_ptr<TakenRequest> request;
     std::vector<std::vector<int32_t>> asked; // so far
     RunningSet* const outer;
     bool hasSucceeded = false;
 };
 
-// Decides something about these properties, named by their index, that depends on what the object shows: as the same
-// request was taken before, or else by asking. The answer is a list of numbers, too. It must tell nothing of a value,
-// since it is kept.
-std::vector<int32_t> asBefore(const std::vector<int32_t>& properties, const std::function<std::vector<int32_t>()>& ask);
+// What the Set has found out about these properties, named by their index, from what the object shows: the given
+// answer, or the one that the same request got before. It must tell nothing of a value, since it is kept. Say so if it
+// means that all of them are as read.
+std::vector<int32_t> asBefore(const std::vector<int32_t>& properties, const std::vector<int32_t>& answer,
+                              bool areAllAsRead = false);
 
 // The same for a yes or no.
-bool asBefore(const MOX_PropertyDesc&, const std::function<bool()>& ask);
+bool asBefore(const MOX_PropertyDesc&, bool answer);
 
 // Another change of the object begins.
 void forgetSetsOf(const MOX_Instance&);

@@ -193,12 +193,10 @@ void requestSpeed(GePortSet& set, const GePortSpeed* speed, const char* refusal)
     const auto other = std::exchange(set.speed, speed->esmCode);
     if (!other || *other == speed->esmCode)
         return;
-    const auto isPresent = [&](EsmSpeed code) {
-        return asBefore(set.descriptor(), [&] { return code == presentSpeed(set); });
-    };
-    if (isPresent(speed->esmCode))
+    const EsmSpeed present = presentSpeed(set);
+    if (asBefore(set.descriptor(), speed->esmCode == present))
         set.speed = other;
-    else if (!isPresent(*other))
+    else if (!asBefore(set.descriptor(), *other == present))
         refuseValue(set, "The values of speed and protocol-speed differ");
 }
 

@@ -172,17 +172,14 @@ int keepNewMembers(const GroupChange& change)
     const auto isIn = [](const auto& list) {
         return [&](const auto& port) { return std::ranges::count(list, port) > 0; };
     };
-    const auto newPlaces = asBefore({QMTGROUP_MEMBER}, [&] {
-        const bool hasAll = std::ranges::all_of(known, isIn(given));
-        std::vector<int32_t> places;
-        for (size_t i = 0; i < given.size(); ++i)
-            if (!hasAll || !isIn(known)(given[i]))
-                places.push_back(static_cast<int32_t>(i));
-        return places;
-    });
+    const bool hasAll = std::ranges::all_of(known, isIn(given));
+    std::vector<int32_t> newPlaces;
+    for (size_t i = 0; i < given.size(); ++i)
+        if (!hasAll || !isIn(known)(given[i]))
+            newPlaces.push_back(static_cast<int32_t>(i));
     std::vector<std::string> members;
-    for (const int32_t place : newPlaces)
-        members.push_back(given[place]);
+    for (const int32_t place : asBefore({QMTGROUP_MEMBER}, newPlaces))
+        members.push_back(given.at(place));
     copyText(change.group->members, joinList(members));
     return code;
 }
