@@ -90,6 +90,14 @@ int change(const char* name, std::string_view value)
     return 0;
 }
 
+// Cuts the value into its items, as the settings utility does.
+int change(char* setting[2])
+{
+    const int code = change(setting[0], setting[1]);
+    strtok(setting[1], ",");
+    return code;
+}
+
 int policyOf(int command)
 {
     return command == AUTH_GET_SWITCH_POLICY   ? current().switchPolicy
@@ -267,16 +275,16 @@ int isSwitchEncryptionConfigured(int)
     });
 }
 
-int authUtilStart(const char* const setting[2])
+int authUtilStart(char* setting[2])
 {
     const Call call(__func__);
-    return call.fails ? call.code : change(setting[0], setting[1]);
+    return call.fails ? call.code : change(setting);
 }
 
-int authApiSet(const char* const setting[2])
+int authApiSet(char* setting[2])
 {
     const Call call(__func__);
-    return call.fails ? call.code : change(setting[0], setting[1]);
+    return call.fails ? call.code : change(setting);
 }
 
 int authGetConfig(const char* name, char value[AUTH_SETTING_SIZE])
