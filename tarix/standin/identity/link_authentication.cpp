@@ -11,6 +11,7 @@
 #include "tarix/port_config.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/switch/settings.h"
+#include "tarix/standin/used_memory.h"
 #include "tarix/switch.h"
 
 using namespace tarix;
@@ -315,8 +316,10 @@ AuthPeer* authApiSecretGet(int* count)
     if (call.fails)
         return nullptr;
     auto* peers = static_cast<AuthPeer*>(calloc(current().secrets.size() + 1, sizeof(AuthPeer)));
-    for (const auto& [wwn, secrets] : current().secrets)
-        wwnfmt_r(wwn.data(), peers[(*count)++].wwn, sizeof peers->wwn);
+    for (const auto& [wwn, secrets] : current().secrets) {
+        AuthPeer& peer = peers[(*count)++] = usedMemory<AuthPeer>();
+        wwnfmt_r(wwn.data(), peer.wwn, sizeof peer.wwn);
+    }
     return peers;
 }
 
