@@ -13,7 +13,14 @@ extern "C" {
 [[nodiscard]] int acltransBegin(void); // the new transaction's id
 [[nodiscard]] int acltransAbort(int id);
 [[nodiscard]] int aclPolicySave(void);
-[[nodiscard]] int aclgetActiveTransaction(int32_t* id, int32_t* isAbortable);
+
+struct AclTransaction {
+    int32_t id;
+    int32_t owner; // 0: it must not be aborted
+    uint8_t reserved8[248];
+};
+// The second argument is the place of `owner` in the record.
+[[nodiscard]] int aclgetActiveTransaction(AclTransaction*, int32_t* owner);
 
 // The id of the transaction that the process owns, 0 for none, or ACL_NO_TRANSACTION_FREE.
 [[nodiscard]] int acltransCheck(int process);

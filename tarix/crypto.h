@@ -22,18 +22,22 @@ enum { FIPS_INSIDE_ON = 2 };                    // "fips.inside", also as a resu
 [[nodiscard]] int verify_fipsinside(int state); // negative: the configuration cannot be read
 
 [[nodiscard]] int ChangeBootPromState(int accessible); // 0 on success
-[[nodiscard]] int IsFipsSupportedFCIPSwitch(void);     // 0 means yes: it has data processors with a FIPS mode
-[[nodiscard]] int secIsFipsExtn(void);                 // 1: the FIPS mode of the data processors is on
+
+// 0 means yes: the switch has data processors with a FIPS mode. The group is that of their options in a security
+// template, "Compliance".
+[[nodiscard]] int IsFipsSupportedFCIPSwitch(const char* group);
+
+[[nodiscard]] int secIsFipsExtn(void); // 1: the FIPS mode of the data processors is on
 
 void sec_exportCurrentVF(void); // sets the current fabric for commands that the calling thread runs
-[[nodiscard]] int secTerminateSSHSess(void);
+void secTerminateSSHSess(void);
 
 // A changed file or folder. configSave makes the change survive a restart.
 struct ConfigSavedFile {
     const char* path;
     int32_t flags; // 0
 };
-[[nodiscard]] int configSave(const ConfigSavedFile*);
+void configSave(const ConfigSavedFile*);
 
 // ---- The standby control processor
 
@@ -41,6 +45,7 @@ struct CpVersion {
     uint8_t majorNumber;
     uint8_t minorNumber;
     uint8_t patchNumber;
+    uint8_t reserved3[253];
 };
 [[nodiscard]] int getstandbyCPVersion(CpVersion*);     // 0 when a standby control processor answers
 [[nodiscard]] int getStandbyCPFIPSInsideSupport(void); // 0: it does not support FIPS inside

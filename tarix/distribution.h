@@ -66,6 +66,7 @@ struct DistChassis {
     uint8_t wwn[8];
     int32_t fabricId;
     int32_t domain;
+    uint8_t reserved48[4];
     uint32_t capabilities;
 };
 [[nodiscard]] int fddprocesschassisAcceptDist(DistRequest*, int logicalSwitch, uint8_t flags);

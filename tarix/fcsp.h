@@ -42,10 +42,10 @@ enum { AUTH_MESSAGE_ROOM = 1024 };
 [[nodiscard]] int authReAuthenticate(const char* ports, char message[AUTH_MESSAGE_ROOM], int);
 
 // A setting is a pair of "authset", "hashset" or "groupset" and a value. /etc/tarix/authutil.<switch>.conf holds them,
-// too.
-enum { AUTH_SETTING_SIZE = 20 };
-[[nodiscard]] int authUtilStart(const char* const setting[2]);
-[[nodiscard]] int authApiSet(const char* const setting[2]);
+// too. The first two functions may write to both texts, each of which needs AUTH_ARGUMENT_SIZE bytes.
+enum { AUTH_SETTING_SIZE = 20, AUTH_ARGUMENT_SIZE = 100 };
+[[nodiscard]] int authUtilStart(char* setting[2]);
+[[nodiscard]] int authApiSet(char* setting[2]);
 [[nodiscard]] int authGetConfig(const char* setting, char value[AUTH_SETTING_SIZE]);
 [[nodiscard]] int authApiGetConfig(char types[AUTH_SETTING_SIZE], char hashes[AUTH_SETTING_SIZE],
                                    char groups[AUTH_SETTING_SIZE]);

@@ -8,7 +8,12 @@ extern "C" {
 [[nodiscard]] int ipfTransBegin(void); // the new transaction's id, or negative
 [[nodiscard]] int ipfTransAbort(int id);
 [[nodiscard]] int ipfTransEnd(int id);
-[[nodiscard]] int ipfTransGet(int32_t* abortable); // 0: none is open, else the id, or negative
+
+struct IpfTransaction {
+    int32_t abortable;
+    uint8_t reserved4[252];
+};
+[[nodiscard]] int ipfTransGet(IpfTransaction*); // 0: none is open, else the id, or negative
 
 // Saves one policy, or for NULL all activations and deletions. Not 0 on failure.
 [[nodiscard]] int ipfPolicySave(const char* name, char* errorText = nullptr, int length = 0);
@@ -29,10 +34,12 @@ struct IpfPolicy {
 
 struct IpfRule {
     uint8_t action;
+    uint8_t reserved1[1];
     uint16_t protocol;
     char source[IPF_ADDRESS_SIZE];
     uint16_t firstPort;
     uint16_t lastPort;
+    uint8_t reserved58[2];
     char destination[IPF_ADDRESS_SIZE];
 };
 

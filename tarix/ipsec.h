@@ -5,9 +5,11 @@
 
 extern "C" {
 
+// As a key, it has zeros behind the processor.
 struct EsmIpsecPolicy {
     char name[32];
     int32_t processor; // -1: any
+    uint8_t reserved36[380];
 };
 
 // Return 0, or a code that esm_lasterr explains. The caller frees the array.

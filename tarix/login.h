@@ -32,7 +32,8 @@ struct secLdapConf_t {
     char* domain;
     int32_t timeout;
     int32_t port;
-    char* reserved[3]; // NULL in a new record
+    uint8_t reserved16[8];
+    char* reserved[3]; // texts that belong to the record; NULL in a new one
     int32_t tlsMode;
 };
 
@@ -53,8 +54,10 @@ enum SecLoginCode : int32_t {
 
 // The text of a code is at the index of its absolute value.
 enum { SEC_LOGIN_MESSAGES = 30 };
-using SecMessageTable = const char* const*;
-extern const SecMessageTable secRadiusErrMsg, secLdapErrMsg, secTacacsErrMsg, secAuthErrMsg;
+extern const char* const secRadiusErrMsg[];
+extern const char* const secLdapErrMsg[];
+extern const char* const secTacacsErrMsg[];
+extern const char* const secAuthErrMsg[];
 
 // These return negative codes on failure. The caller frees a list and the texts in its records. The first position
 // is 1.
@@ -137,18 +140,21 @@ void secLogMsgGet(char** text); // takes a buffer from malloc, and may replace i
 struct LdapRoleEntry {
     ListNode node;
     char* ldapRole;
-    char* switchRole;  // "admin", or "admin=1-5;user=7;"
+    char* switchRole; // "admin", or "admin=1-5;user=7;"
+    uint8_t reserved16[4];
     char* homeFabric;  // this and the next begin with "(null)" when there is none
     char* chassisRole; // may end with a line end
 };
 
-// A NULL leaves the attribute as it is.
+// A NULL leaves the attribute as it is. The library may write to the texts: the first three need LDAP_ROLES_SIZE bytes,
+// the last two LDAP_ATTRIBUTE_SIZE.
+enum { LDAP_ROLES_SIZE = 2049, LDAP_ATTRIBUTE_SIZE = 65 };
 struct LdapRoleAttributes {
-    const char* ldapRole;
-    const char* switchRole;
-    const char* fabricRoles; // "admin=1-5;user=7"
-    const char* homeFabric;
-    const char* chassisRole;
+    char* ldapRole;
+    char* switchRole;
+    char* fabricRoles; // "admin=1-5;user=7"
+    char* homeFabric;
+    char* chassisRole;
 };
 
 enum LdapRoleCode : int32_t { LDAP_ROLE_FAILED = -1, LDAP_ROLE_UNKNOWN = -4, LDAP_ROLE_MAP_EMPTY = -10 };

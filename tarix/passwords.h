@@ -28,7 +28,8 @@ struct SecPwdCfg {
     int32_t sequenceLimit; // 1: none
     int32_t changed;       // 1: differs from the default policy
     int32_t reverseUserNameAllowed;
-    char* userName;        // NULL: the policy of the switch
+    char* userName; // NULL: the policy of the switch
+    uint8_t reserved76[4];
     int32_t expire;        // 1: the passwords expire at once
     int32_t minDifference; // characters that differ from the old password
     int32_t adminLockOutConsole;
@@ -77,6 +78,6 @@ struct SecUserPwdHash {
 [[nodiscard]] int secUserPwdHashGet(const char* name, SecUserPwdHash** out, int* count);
 
 [[nodiscard]] int secChkDefaultPasswd(const char* name); // not 0: the account still has its factory password
-[[nodiscard]] int secUserLogout(const char* name, int);
+void secUserLogout(const char* name, int);
 
 } // extern "C"

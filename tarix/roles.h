@@ -31,10 +31,12 @@ struct RbacClassEntry {
 struct RbacRole {
     char name[17];
     char description[64];
+    uint8_t reserved81[7];
     int32_t systemDefined;
-    RbacClassEntry** classes; // ends with NULL; NULL: none
+    RbacClassEntry** classes; // ends with NULL, and has RBAC_CLASS_SLOTS entries in calls; NULL: none
     int32_t classCount;
 };
+enum { RBAC_CLASS_SLOTS = 256 };
 
 enum RbacSelection : int32_t { RBAC_BY_NAME = 0, RBAC_ALL_CLASSES = 1, RBAC_ALL_ROLES = 2 };
 
@@ -69,7 +71,9 @@ struct RbacCommand {
 
 struct RbacClass {
     char name[64];
+    uint8_t reserved64[4];
     RbacCommand** commands; // an array in which any entry may be NULL
+    uint8_t reserved72[4];
 };
 enum { RBAC_COMMAND_SLOTS = 2048, RBAC_MATCH_SLOTS = 64, RBAC_MOST_MATCHES = 256 };
 
@@ -94,11 +98,13 @@ enum { RBAC_OF_LIBRARY = 2 };
 
 struct RbacValue {
     char* className;
-    char* roleName; // NULL in the list of classes
+    uint8_t reserved4[4];
+    char* roleName;
     int32_t permission;
 };
 
-// These store arrays. Call rbac_val_clean, then free the array.
+// These store arrays: of classes, with only className, and of the permissions on a class, without it. Call
+// rbac_val_clean, then free the array.
 [[nodiscard]] int rbac_class_retrieve(RbacValue** out, int* count);
 [[nodiscard]] int rbac_perms_class_query(const char* className, RbacValue** out, int* count);
 void rbac_val_clean(RbacValue*, int count);

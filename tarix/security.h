@@ -39,6 +39,7 @@ struct SecAcctRecord {
     int32_t enabled; // in a change, -1 leaves this and the next four fields as they are, and NULL a text
     int32_t passwordChangeEnforced;
     int32_t locked;
+    uint8_t reserved28[124];
     int32_t home;         // home fabric, or home Admin Domain without virtual fabrics; -1: none
     int32_t vfRoles[256]; // role in each fabric, -1: none; entry 255 is the chassis role
     int32_t vfMode;       // in requests: 1 with virtual fabrics

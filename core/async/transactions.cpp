@@ -125,9 +125,9 @@ int32_t activePolicies(MOX_ActiveTxn& active)
     constexpr int32_t noneOpen = -115;
     if (secAmISecure())
         return 0; // the platform does not say it in secure mode
-    const int32_t status = aclgetActiveTransaction(&active.id, &active.abortable);
-    if (status == noneOpen)
-        active = {};
+    AclTransaction open{};
+    const int32_t status = aclgetActiveTransaction(&open, &open.owner);
+    active = status == 0 ? MOX_ActiveTxn{open.id, open.owner != 0} : MOX_ActiveTxn{};
     return status == noneOpen ? 0 : status;
 }
 
@@ -200,8 +200,10 @@ int32_t commitFilters(int32_t id, const ErrorText& error)
 int32_t activeFilters(MOX_ActiveTxn& active)
 {
     const LogicalSwitchGuard guard(0);
-    active.id = ipfTransGet(&active.abortable);
-    return active.id < 0 ? -1 : 0;
+    IpfTransaction open{};
+    const int32_t id = ipfTransGet(&open);
+    active = {id, open.abortable};
+    return id < 0 ? -1 : 0;
 }
 
 constexpr Kind kinds[] = {

@@ -235,7 +235,8 @@ MOX_AuthInfo giveRoleFor(const char* group)
     RbacClassEntry entry{"", RBAC_OBSERVE_MODIFY};
     copyText(entry.className, group);
     RbacClassEntry* classes[] = {&entry, nullptr};
-    EXPECT_EQ(drbac_role_add(std::array{RbacRole{"specialist", "", 0, classes, 1}}.data(), 0), 0);
+    const RbacRole role{.name = "specialist", .classes = classes, .classCount = 1};
+    EXPECT_EQ(drbac_role_add(&role, 0), 0);
     auto& ada = tarix::model().part<tarix::Accounts>().accounts["ada"];
     ada.setPassword("secret");
     ada.roles.fill(newRole);

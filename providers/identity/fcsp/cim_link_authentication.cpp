@@ -85,8 +85,7 @@ void setDevicePolicy(PropertySet& set)
 
 void apply(PropertySet& set, const char* command, const char* value, const char* failure)
 {
-    const char* const arguments[] = {command, value};
-    if (const int code = authApiSet(arguments); code < 0)
+    if (const int code = changeSetting(authApiSet, command, value); code < 0)
         set.refuse(authPolicyError(code, failure));
 }
 

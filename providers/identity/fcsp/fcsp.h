@@ -34,6 +34,16 @@ inline mox_obj_err_t authSecretError(int code, const char* otherwise)
     return securityError(code, text ? text : otherwise);
 }
 
+// Calls a function that changes a setting, with texts to which it may write.
+inline int changeSetting(int (*call)(char* setting[2]), std::string_view name, std::string_view value)
+{
+    char texts[2][AUTH_ARGUMENT_SIZE] = {};
+    copyText(texts[0], name);
+    copyText(texts[1], value);
+    char* setting[] = {texts[0], texts[1]};
+    return call(setting);
+}
+
 // Whether the switch shares secrets with a peer. Refuses the request if that cannot be told.
 inline bool hasSecrets(const ObjectRequest& request, const std::string& peer)
 {

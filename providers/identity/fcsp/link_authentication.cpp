@@ -99,8 +99,7 @@ public:
 
 int tellUtility(const char* command, const Setting& setting)
 {
-    const char* const arguments[] = {command, setting.told()};
-    return authUtilStart(arguments);
+    return changeSetting(authUtilStart, command, setting.told());
 }
 
 void applyTypeOrHash(SettingsSet& set, const char* command, const Setting& setting)

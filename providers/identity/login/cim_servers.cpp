@@ -50,7 +50,7 @@ struct ServerClass {
     int (*move)(Record*, int);
     SecLoginCode notMoved;
 
-    const SecMessageTable& messages;
+    const char* const* messages;
     Texts texts;
 
     mox_obj_err_t error(const char* pattern, const Record& server, int code) const

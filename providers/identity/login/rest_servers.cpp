@@ -36,7 +36,7 @@ struct ServerClass {
     int (*remove)(Record*);
     SecLoginCode notMoved;
 
-    const SecMessageTable& messages;
+    const char* const* messages;
     const char* listFailed;
     const char* encryptionFailed = nullptr;
     std::span<const Word<>> protocols = {};

@@ -46,7 +46,7 @@ int storeSecret(secRadConf_t& server)
     return isEncrypted ? encryptPassword(server.secret, server.storedSecret) : 0;
 }
 
-const char* loginMessage(SecMessageTable messages, int code)
+const char* loginMessage(const char* const* messages, int code)
 {
     const bool isListed = code > -SEC_LOGIN_MESSAGES && code < SEC_LOGIN_MESSAGES && messages[abs(code)];
     return isListed ? messages[abs(code)] : "Unknown error";

@@ -28,7 +28,7 @@ void replaceText(char*& field, std::string_view);
 int storeSecret(secRadConf_t&);
 
 // The platform's text for a code.
-const char* loginMessage(SecMessageTable, int code);
+const char* loginMessage(const char* const* messages, int code);
 
 // These wrap the calls for servers of any kind, so that they look like the calls for one kind.
 template <typename Record, SecServerKind kind>

@@ -165,6 +165,6 @@ MOX_Result mox::mox_SetSecPasswdInstance(MOX_Session* session, MOX_Instance* ins
         request.refuse(-1, result.output.substr(0, longestFailure));
     }
     if (logsOut)
-        bestEffort(secUserLogout(name.c_str(), 1)); // fails when nobody is logged in
+        secUserLogout(name.c_str(), 1);
     return success();
 }

@@ -96,11 +96,19 @@ struct Attributes {
     std::optional<std::string> switchRole, homeFabric, chassisRole;
 };
 
-int setAttributes(const std::string& ldapRole, const Attributes& given)
+int setAttributes(std::string ldapRole, Attributes given)
 {
-    const auto text = [](const std::optional<std::string>& value) { return value ? value->c_str() : nullptr; };
-    LdapRoleAttributes record{ldapRole.c_str(), nullptr, nullptr, text(given.homeFabric), text(given.chassisRole)};
-    (isByFabric(given.switchRole.value_or("")) ? record.fabricRoles : record.switchRole) = text(given.switchRole);
+    const auto withRoom = [](std::string& text, size_t size) {
+        text.resize(std::max(text.size(), size));
+        return text.data();
+    };
+    LdapRoleAttributes record{.ldapRole = withRoom(ldapRole, LDAP_ROLES_SIZE)};
+    if (auto& role = given.switchRole)
+        (isByFabric(*role) ? record.fabricRoles : record.switchRole) = withRoom(*role, LDAP_ROLES_SIZE);
+    if (given.homeFabric)
+        record.homeFabric = withRoom(*given.homeFabric, LDAP_ATTRIBUTE_SIZE);
+    if (given.chassisRole)
+        record.chassisRole = withRoom(*given.chassisRole, LDAP_ATTRIBUTE_SIZE);
     return secLdapMapAttr(&record);
 }
 

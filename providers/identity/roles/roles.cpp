@@ -288,7 +288,7 @@ void mox::requireNoDescription(const ObjectRequest& request, const std::string& 
 int RoleRequest::sendTo(int (*call)(RbacRole*)) const
 {
     std::vector<RbacClassEntry> entries(classes.size());
-    std::vector<RbacClassEntry*> list(classes.size() + 1);
+    std::vector<RbacClassEntry*> list(RBAC_CLASS_SLOTS);
     for (size_t i = 0; i < classes.size(); ++i) {
         copyText(entries[i].className, classes[i].name);
         entries[i].permission = classes[i].permission;

@@ -16,7 +16,7 @@ constexpr Word<> permissionLetters[] = {
 
 constexpr size_t longestRoleName = sizeof(RbacRole::name) - 1;
 constexpr size_t longestRoleDescription = sizeof(RbacRole::description) - 1;
-constexpr size_t mostRoleClasses = 255;
+constexpr size_t mostRoleClasses = RBAC_CLASS_SLOTS - 1;
 constexpr char roleNameTooLong[] = "Role name should be 4-16 characters in length";
 
 // The RBAC library's text for one of its codes.

@@ -55,12 +55,12 @@ void expunge(const ObjectRequest& request)
 
 void abortTransaction(const ObjectRequest& request)
 {
-    int32_t id = 0, isAbortable = 0;
-    if (const int code = aclgetActiveTransaction(&id, &isAbortable))
+    AclTransaction open{};
+    if (const int code = aclgetActiveTransaction(&open, &open.owner))
         request.refuse(aclError(code, "Error in getting active transaction"));
-    if (!isAbortable)
+    if (open.owner == 0)
         request.refuse(MOX_INVALID_PARAMETER, "This transaction is not abortable");
-    report(request, acltransAbort(id), "Error in abortingtransaction");
+    report(request, acltransAbort(open.id), "Error in abortingtransaction");
 }
 
 constexpr Word<void (*)(const ObjectRequest&)> actions[] = {

@@ -67,7 +67,7 @@ void runAction(const ObjectRequest& request)
     const auto* asked = std::ranges::find(optLookUp, action.value_or(""), &ComplianceAction::action);
     if (asked == std::end(optLookUp))
         request.refuse(MOX_INVALID_PARAMETER, "Invalid parameter in input request");
-    if (IsFipsSupportedFCIPSwitch() != 0 && asked->option == std::string_view("ZeroizeExtn"))
+    if (IsFipsSupportedFCIPSwitch("Compliance") != 0 && asked->option == std::string_view("ZeroizeExtn"))
         request.refuse(MOX_NOT_SUPPORTED, "This operation is not supported on this platform");
     const CallerEnvironment caller(*request.session);
     if (changeOption("Compliance", asked->option, asked->value) != 0)

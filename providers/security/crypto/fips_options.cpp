@@ -122,7 +122,7 @@ bool namesSelfTests(const SetOption& option)
 
 bool hasDataProcessor()
 {
-    return IsFipsSupportedFCIPSwitch() == 0;
+    return IsFipsSupportedFCIPSwitch("Compliance") == 0;
 }
 
 // Without a data processor, any value is accepted here and refused when it is applied.

@@ -22,7 +22,7 @@ void restartServices(uint32_t restarts, uint32_t requestFlags)
         tell("restartsyslog", "Restarting syslog-ng");
     if (restarts & RESTART_SSH) {
         tell("reloadssh", "Reloading SSH daemon, terminating sessions");
-        bestEffort(secTerminateSSHSess());
+        secTerminateSSHSess();
     }
     if (restarts & RESTART_HTTPS_CERT_CLEANUP) {
         MOX_LOG(Trace, "Clean up HTTPS certificates, restarting the service");

@@ -191,9 +191,8 @@ MOX_Result mox_DeleteSecCryptoTempInstance(MOX_Session* session, MOX_Instance* i
     Replacement removed(name);
     if (!removed.hadOld)
         request.refuse(actionError(NOT_DELETED, noTemplate));
-    removed.accepted = saveTemplates(templatePath(name));
-    if (!removed.accepted)
-        request.refuse(actionError(NOT_DELETED, "Delete failed"));
+    removed.accepted = true;
+    saveTemplates(templatePath(name));
     raiseTemplateEvent("Deleted", name);
     return success();
 }

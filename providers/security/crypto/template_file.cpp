@@ -67,10 +67,10 @@ Replacement::~Replacement()
         MOX_LOG(Trace, "File remove failed");
 }
 
-bool saveTemplates(const std::string& path)
+void saveTemplates(const std::string& path)
 {
     const ConfigSavedFile saved{path.c_str(), 0};
-    return configSave(&saved) == 0;
+    configSave(&saved);
 }
 
 std::string withoutComments(std::string_view text)

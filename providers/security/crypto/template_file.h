@@ -42,7 +42,7 @@ private:
 };
 
 // Saves changes to a template or to the whole folder, so that they survive a restart.
-[[nodiscard]] bool saveTemplates(const std::string& path);
+void saveTemplates(const std::string& path);
 
 // The text without its comments and empty lines.
 std::string withoutComments(std::string_view text);

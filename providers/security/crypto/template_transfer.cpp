@@ -43,7 +43,6 @@ enum TransferCode : int32_t {
     BAD_PATH = -17,
     BAD_USER = -18,
     TRANSFER_FAILED = -19,
-    NOT_SAVED = -20,
 };
 
 constexpr Word<> importTexts[] = {
@@ -236,8 +235,10 @@ int32_t importTemplate(const TemplateTransferArgs& transfer)
     if (!replacement.hasRoom)
         return NO_FILE;
     const int32_t code = fetch(transfer, replacement.file) == 0 ? checkFetched(transfer.templateName) : TRANSFER_FAILED;
-    replacement.accepted = code == TRANSFERRED && saveTemplates(templateFolder);
-    return code == TRANSFERRED && !replacement.accepted ? NOT_SAVED : code;
+    replacement.accepted = code == TRANSFERRED;
+    if (replacement.accepted)
+        saveTemplates(templateFolder);
+    return code;
 }
 
 int32_t exportTemplate(const TemplateTransferArgs& transfer)

@@ -54,8 +54,8 @@ void endText(char (&field)[size])
 
 int32_t ipfilterAbort(MOX_Session* session, MOX_Instance* instance)
 {
-    int32_t abortable = 0;
-    const int open = ipfTransGet(&abortable);
+    IpfTransaction transaction{};
+    const int open = ipfTransGet(&transaction);
     if (open < 0)
         reportTransaction(session, instance, libraryError(MOX_NOT_AUTHORIZED, "Unable to get transaction ID"));
     return open == 0 ? 0 : -1;

@@ -65,7 +65,7 @@ IpfRule requestedRule(const ObjectRequest& request)
     constexpr char noPermission[] = "Invalid Permission Value. It should be permit or deny";
     constexpr char tooLong[] = "Ipaddress string exceeds the maximum length";
 
-    IpfRule rule{IPF_DENY, IPF_UDP, "", 0, 0, "any"};
+    IpfRule rule{.action = IPF_DENY, .protocol = IPF_UDP, .destination = "any"};
     for (const auto& given : request.instance.properties) {
         switch (given->id->index) {
         case IPFILTERRULECFG_SOURCEIP:

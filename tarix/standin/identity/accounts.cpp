@@ -16,6 +16,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/identity/accounts.h"
 #include "tarix/standin/identity/passwords.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -75,10 +76,11 @@ const Role* roleOfId(int id)
 
 SecAcctRecord recordOf(const std::string& name, const Account& account)
 {
-    SecAcctRecord record{};
+    auto record = usedMemory<SecAcctRecord>();
     record.name = strdup(name.c_str());
     record.role = strdup(account.role.c_str());
     record.description = strdup(account.description.c_str());
+    record.password = nullptr;
     record.enabled = account.enabled;
     record.passwordChangeEnforced = account.changeEnforced;
     record.locked = account.locked;

@@ -7,6 +7,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/identity/accounts.h"
 #include "tarix/standin/identity/login.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -55,11 +56,11 @@ int moxReadLdapConfig(List* list)
         return call.code;
     for (const auto& [name, group] : groups()) {
         auto* entry = static_cast<LdapRoleEntry*>(malloc(sizeof(LdapRoleEntry)));
-        *entry = {{},
-                  strdup(name.c_str()),
-                  strdup(group.switchRole.c_str()),
-                  attribute(group.homeFabric, ""),
-                  attribute(group.chassisRole, "\n")};
+        *entry = usedMemory<LdapRoleEntry>();
+        entry->ldapRole = strdup(name.c_str());
+        entry->switchRole = strdup(group.switchRole.c_str());
+        entry->homeFabric = attribute(group.homeFabric, "");
+        entry->chassisRole = attribute(group.chassisRole, "\n");
         lstAdd(list, &entry->node);
     }
     return groups().size();
@@ -107,7 +108,7 @@ int secLdapMapAttr(const LdapRoleAttributes* given)
     if (given->switchRole)
         group.switchRole = given->switchRole;
     if (given->fabricRoles)
-        group.switchRole = std::string(given->fabricRoles) + ';';
+        group.switchRole = strcat(given->fabricRoles, ";");
     if (given->homeFabric)
         group.homeFabric = given->homeFabric;
     if (given->chassisRole)

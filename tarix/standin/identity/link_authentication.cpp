@@ -11,6 +11,7 @@
 #include "tarix/port_config.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/switch/settings.h"
+#include "tarix/standin/used_memory.h"
 #include "tarix/switch.h"
 
 using namespace tarix;
@@ -88,6 +89,14 @@ int change(const char* name, std::string_view value)
     current() = changed;
     writeSettings(*currentSwitch());
     return 0;
+}
+
+// Cuts the value into its items, as the settings utility does.
+int change(char* setting[2])
+{
+    const int code = change(setting[0], setting[1]);
+    strtok(setting[1], ",");
+    return code;
 }
 
 int policyOf(int command)
@@ -267,16 +276,16 @@ int isSwitchEncryptionConfigured(int)
     });
 }
 
-int authUtilStart(const char* const setting[2])
+int authUtilStart(char* setting[2])
 {
     const Call call(__func__);
-    return call.fails ? call.code : change(setting[0], setting[1]);
+    return call.fails ? call.code : change(setting);
 }
 
-int authApiSet(const char* const setting[2])
+int authApiSet(char* setting[2])
 {
     const Call call(__func__);
-    return call.fails ? call.code : change(setting[0], setting[1]);
+    return call.fails ? call.code : change(setting);
 }
 
 int authGetConfig(const char* name, char value[AUTH_SETTING_SIZE])
@@ -307,8 +316,10 @@ AuthPeer* authApiSecretGet(int* count)
     if (call.fails)
         return nullptr;
     auto* peers = static_cast<AuthPeer*>(calloc(current().secrets.size() + 1, sizeof(AuthPeer)));
-    for (const auto& [wwn, secrets] : current().secrets)
-        wwnfmt_r(wwn.data(), peers[(*count)++].wwn, sizeof peers->wwn);
+    for (const auto& [wwn, secrets] : current().secrets) {
+        AuthPeer& peer = peers[(*count)++] = usedMemory<AuthPeer>();
+        wwnfmt_r(wwn.data(), peer.wwn, sizeof peer.wwn);
+    }
     return peers;
 }
 

@@ -10,6 +10,7 @@
 #include "tarix/resolver.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/presets.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -136,8 +137,13 @@ LoginServer serverOf(int kind, const void* record)
 
 void describe(const LoginServer& server, secLdapConf_t& record)
 {
-    record = {
-        strdup(server.name.c_str()), strdup(server.domain.c_str()), server.timeout, server.port, {}, server.tlsMode};
+    record = usedMemory<secLdapConf_t>();
+    record.server = strdup(server.name.c_str());
+    record.domain = strdup(server.domain.c_str());
+    record.timeout = server.timeout;
+    record.port = server.port;
+    std::ranges::fill(record.reserved, nullptr);
+    record.tlsMode = server.tlsMode;
 }
 
 void describe(const LoginServer& server, secRadConf_t& record)
@@ -262,10 +268,12 @@ const PresetShare share(Stage::Settings, [](Preset) {
 
 } // namespace
 
-const SecMessageTable secRadiusErrMsg = messages.data();
-const SecMessageTable secLdapErrMsg = messages.data();
-const SecMessageTable secTacacsErrMsg = messages.data();
-const SecMessageTable secAuthErrMsg = messages.data();
+// All four tables are this one.
+extern "C" const std::array<const char*, SEC_LOGIN_MESSAGES> loginMessages = messages;
+extern const char* const secRadiusErrMsg[SEC_LOGIN_MESSAGES] __attribute__((alias("loginMessages")));
+extern const char* const secLdapErrMsg[SEC_LOGIN_MESSAGES] __attribute__((alias("loginMessages")));
+extern const char* const secTacacsErrMsg[SEC_LOGIN_MESSAGES] __attribute__((alias("loginMessages")));
+extern const char* const secAuthErrMsg[SEC_LOGIN_MESSAGES] __attribute__((alias("loginMessages")));
 
 std::string LoginServer::secret() const
 {

@@ -7,6 +7,7 @@
 #include "tarix/standin/identity/accounts.h"
 #include "tarix/standin/identity/passwords.h"
 #include "tarix/standin/switch/settings.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -105,7 +106,8 @@ int setOfAccount(const SecPwdCfg& given)
 
 SecPwdCfg recordOf(const PasswordAges& ages)
 {
-    SecPwdCfg record{};
+    auto record = usedMemory<SecPwdCfg>();
+    record.userName = nullptr;
     record.minAge = ages.least;
     record.maxAge = ages.most;
     record.warning = ages.warning;

@@ -277,11 +277,10 @@ int secChkDefaultPasswd(const char* name)
     return call.fails ? call.code : accounts.contains(name) && accounts.at(name).defaultPassword;
 }
 
-int secUserLogout(const char* name, int)
+void secUserLogout(const char* name, int)
 {
     const Call call(__func__);
     auto& accounts = model().part<Accounts>().accounts;
     if (!call.fails && accounts.contains(name))
         accounts.at(name).restToken = false;
-    return call.code;
 }

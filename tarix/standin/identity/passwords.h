@@ -14,6 +14,7 @@ constexpr SecPwdCfg defaultPasswordPolicy = [] {
     policy.userNameAllowed = policy.reverseUserNameAllowed = 1;
     policy.history = policy.repeatLimit = policy.sequenceLimit = 1;
     policy.lockOutDuration = 30;
+    policy.reserved76[0] = 0xa5;
     return policy;
 }();
 

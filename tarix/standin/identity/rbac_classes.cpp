@@ -4,6 +4,7 @@
 
 #include "tarix/roles.h"
 #include "tarix/standin/call.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -12,7 +13,7 @@ namespace {
 // The record of a group with all its commands, or with `only` one of them.
 RbacClass recordOf(const CommandGroup& group, int slots, const char* only = nullptr)
 {
-    RbacClass record{};
+    auto record = usedMemory<RbacClass>();
     snprintf(record.name, sizeof record.name, "%s", group.name);
     auto** slot = record.commands = static_cast<RbacCommand**>(calloc(slots, sizeof(RbacCommand*)));
     for (const char* name : group.commands) {

@@ -7,6 +7,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/identity/login.h"
 #include "tarix/standin/identity/rbac_classes.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -98,10 +99,12 @@ Role changed(Role role, const RbacRole& record)
 
 RbacRole recordOf(const std::string& name, const Role& role)
 {
-    RbacRole record{};
+    auto record = usedMemory<RbacRole>();
     snprintf(record.name, sizeof record.name, "%s", name.c_str());
     snprintf(record.description, sizeof record.description, "%s", role.description.c_str());
+    std::ranges::fill(record.reserved81, 0);
     record.systemDefined = role.systemDefined;
+    record.classCount = 0;
     record.classes = static_cast<RbacClassEntry**>(calloc(commandGroups().size() + 1, sizeof(RbacClassEntry*)));
     for (const auto& group : commandGroups()) {
         const Access access = permissionOn(role, group);
@@ -129,6 +132,14 @@ int withCopy(const char* name, const char* source, int (*function)(const RbacRol
     const int code = function(record);
     drbac_free_role(&record);
     return code;
+}
+
+RbacValue valueOf(const char* className, const char* roleName)
+{
+    auto value = usedMemory<RbacValue>();
+    value.className = strdup(className);
+    value.roleName = strdup(roleName);
+    return value;
 }
 
 bool isInUse(const std::string& name)
@@ -268,7 +279,7 @@ int rbac_class_retrieve(RbacValue** out, int* count)
     *out = static_cast<RbacValue*>(calloc(commandGroups().size(), sizeof(RbacValue)));
     *count = 0;
     for (const auto& group : commandGroups())
-        (*out)[(*count)++].className = strdup(group.name);
+        (*out)[(*count)++] = valueOf(group.name, "unused");
     return 0;
 }
 
@@ -280,8 +291,10 @@ int rbac_perms_class_query(const char* className, RbacValue** out, int* count)
         return call.fails ? call.code : RBAC_BAD_CLASS;
     *out = static_cast<RbacValue*>(calloc(roles().size(), sizeof(RbacValue)));
     *count = 0;
-    for (const auto& [name, role] : roles())
-        (*out)[(*count)++] = {strdup(group->name), strdup(name.c_str()), int32_t(permissionOn(role, *group))};
+    for (const auto& [name, role] : roles()) {
+        RbacValue& value = (*out)[(*count)++] = valueOf("unused", name.c_str());
+        value.permission = int32_t(permissionOn(role, *group));
+    }
     return 0;
 }
 

@@ -1,6 +1,6 @@
 #include "tarix/standin/security/crypto.h"
 
-#include <strings.h>
+#include <cstring>
 
 #include "tarix/ipsec.h"
 #include "tarix/standin/call.h"
@@ -112,10 +112,10 @@ int ChangeBootPromState(int accessible)
     return 0;
 }
 
-int IsFipsSupportedFCIPSwitch()
+int IsFipsSupportedFCIPSwitch(const char* group)
 {
     const Call call(__func__);
-    return call.fails ? call.code : model().gePorts.empty();
+    return call.fails ? call.code : strcmp(group, "Compliance") != 0 || model().gePorts.empty();
 }
 
 int secIsFipsExtn()
@@ -128,19 +128,17 @@ void sec_exportCurrentVF()
 {
 }
 
-int secTerminateSSHSess()
+void secTerminateSSHSess()
 {
     const Call call(__func__);
     model().part<Crypto>().sshTerminations += !call.fails;
-    return call.code;
 }
 
-int configSave(const ConfigSavedFile* file)
+void configSave(const ConfigSavedFile* file)
 {
     const Call call(__func__);
     if (!call.fails)
         model().part<Crypto>().savedFiles.push_back(file->path);
-    return call.code;
 }
 
 int getstandbyCPVersion(CpVersion* version)
@@ -151,6 +149,7 @@ int getstandbyCPVersion(CpVersion* version)
     if (!hasStandby())
         return -1;
     *version = model().part<Crypto>().standbyVersion;
+    std::ranges::fill(version->reserved3, 0xa5);
     return 0;
 }
 
@@ -176,7 +175,8 @@ int esm_ipsec_get(int, const EsmIpsecPolicy* key, int, EsmIpsecPolicy** out, int
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    *count = model().part<Crypto>().ikeRestarts.count(key->name);
+    const bool isKey = std::ranges::count(key->reserved36, 0) == sizeof key->reserved36;
+    *count = isKey ? model().part<Crypto>().ikeRestarts.count(key->name) : 0;
     *out = *count ? static_cast<EsmIpsecPolicy*>(malloc(sizeof *key)) : nullptr;
     if (*out)
         **out = *key;

@@ -325,7 +325,7 @@ int fddGetFabInfo(DistChassis** out, int fabricId, const DistRequest* request)
     auto* entry = *out = static_cast<DistChassis*>(calloc(domainsOf(*request).size() + 1, sizeof(DistChassis)));
     const auto& others = from->part<Fabric>().switches;
     for (const int domain : domainsOf(*request)) {
-        *entry = {"", {}, from->fabricId, domain, 0};
+        *entry = {"", {}, from->fabricId, domain, {0xa5}, 0};
         if (others.contains(domain)) {
             snprintf(entry->name, sizeof entry->name, "%s", others.at(domain).chassisName.c_str());
             std::ranges::copy(others.at(domain).chassisWwn, entry->wwn);

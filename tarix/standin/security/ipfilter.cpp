@@ -8,6 +8,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/security/policies.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -33,7 +34,12 @@ IpFilters& filters()
 
 IpfRule ruleOf(int action, int protocol, const char* source, int firstPort, int lastPort, const char* destination)
 {
-    IpfRule rule{uint8_t(action), uint16_t(protocol), "", uint16_t(firstPort), uint16_t(lastPort), ""};
+    auto rule = usedMemory<IpfRule>();
+    rule.action = action;
+    rule.protocol = protocol;
+    rule.firstPort = firstPort;
+    rule.lastPort = lastPort;
+    rule.reserved58[1] = 0;
     snprintf(rule.source, sizeof rule.source, "%s", source);
     snprintf(rule.destination, sizeof rule.destination, "%s", destination ? destination : "any");
     return rule;
@@ -53,7 +59,10 @@ const PresetShare share(Stage::Settings, [](Preset) { restoreDefaults(); });
 
 IpfPolicy recordOf(const FilterPolicy& policy)
 {
-    IpfPolicy record{"", uint8_t(policy.version), uint8_t(policy.state), int32_t(policy.rules.size())};
+    auto record = usedMemory<IpfPolicy>();
+    record.version = policy.version;
+    record.state = policy.state;
+    record.ruleCount = policy.rules.size();
     snprintf(record.name, sizeof record.name, "%s", policy.name.c_str());
     return record;
 }

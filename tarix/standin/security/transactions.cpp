@@ -5,6 +5,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/security/policies.h"
 #include "tarix/standin/security/transactions.h"
+#include "tarix/standin/used_memory.h"
 #include "tarix/fcoe.h"
 #include "tarix/ipfilter.h"
 
@@ -134,12 +135,17 @@ int acltransCheck(int process)
     return open.id == 0 || (open.owner ? open.owner : getpid()) == process ? open.id : ACL_NO_TRANSACTION_FREE;
 }
 
-int aclgetActiveTransaction(int32_t* id, int32_t* isAbortable)
+int aclgetActiveTransaction(AclTransaction* out, int32_t* owner)
 {
-    *id = show(__func__, &Transactions::acl, isAbortable);
-    if (*id == 0)
-        return noTransaction;
-    return *id > 0 ? 0 : *id;
+    *out = usedMemory<AclTransaction>();
+    int32_t abortable = 0;
+    const int id = show(__func__, &Transactions::acl, &abortable);
+    if (id <= 0)
+        return id == 0 ? noTransaction : id;
+    const int ownerOfOpen = model().part<Transactions>().acl.owner;
+    out->id = id;
+    *owner = !abortable ? 0 : ownerOfOpen ? ownerOfOpen : getpid();
+    return 0;
 }
 
 int fcoe_transbegin_front_end(int)
@@ -177,7 +183,8 @@ int ipfTransEnd(int id)
     return end(__func__, &Transactions::ipFilter, id);
 }
 
-int ipfTransGet(int32_t* abortable)
+int ipfTransGet(IpfTransaction* out)
 {
-    return show(__func__, &Transactions::ipFilter, abortable);
+    *out = usedMemory<IpfTransaction>();
+    return show(__func__, &Transactions::ipFilter, &out->abortable);
 }

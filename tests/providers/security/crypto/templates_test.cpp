@@ -128,10 +128,6 @@ TEST_F(TemplatesTest, AFailedImportKeepsTheOldTemplate)
         EXPECT_EQ(change(actions, import + values), error);
         EXPECT_EQ(readFile(folder + "site"), "old") << error;
     }
-    tarix::fail("configSave", -1, 2);
-    EXPECT_EQ(change(actions, import), "Import failed");
-    EXPECT_EQ(remove(actions, {{"TemplateName", "site"}}), "Delete failed");
-    EXPECT_EQ(readFile(folder + "site"), "old");
     EXPECT_EQ(list("SecCryptoTemplateShow").size(), 5u);
     for (const char* name : {"a", "b", "c", "d"})
         EXPECT_EQ(change(actions, import + Values{{"TemplateName", name}}),
