@@ -3,6 +3,7 @@
 #include <new>
 
 #include "core/objects/secrets.h"
+#include "platform/lists.h"
 
 namespace mox {
 namespace {
@@ -71,10 +72,10 @@ MOX_Result firstErrorOf(Objects objects, Associations associations)
 
 Answer::Answer(MOX_Operation& operation, Shown shown) : operation(operation), shown(shown)
 {
-    if (!operation.results)
+    for (auto& set : NodesOf<MOX_ObjArray>{operation.results})
+        sets.push_back(countedObjects(set.instances, set.count));
+    if (sets.empty())
         sets.push_back(countedObjects(operation.objects.instances, operation.objects.count));
-    for (auto* set = operation.results; set; set = set->next)
-        sets.push_back(countedObjects(set->instances, set->count));
     for (const auto set : sets)
         objectCount += set.size();
 }

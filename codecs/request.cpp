@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "codecs/opcodes.h"
+#include "platform/lists.h"
 
 namespace mox {
 namespace {
@@ -19,11 +20,9 @@ void MOX_FreeObjArry(MOX_ObjArray& objects)
 void mox_FreeOperation(MOX_Operation& operation)
 {
     MOX_FreeObjArry(operation.objects);
-    while (auto* results = operation.results) {
-        operation.results = results->next;
-        MOX_FreeObjArry(*results);
-        free(results);
-    }
+    for (auto& results : NodesOf<MOX_ObjArray>{operation.results})
+        MOX_FreeObjArry(results);
+    lstFree(&operation.results);
 }
 
 void freeSecret(char* text)
@@ -67,7 +66,7 @@ void RequestObjects::add(InstancePtr instance)
 MOX_ObjArray RequestObjects::release()
 {
     const int32_t count = size();
-    return {nullptr, count ? list.release() : nullptr, count};
+    return {{}, count ? list.release() : nullptr, count};
 }
 
 } // namespace mox
@@ -78,11 +77,9 @@ void mox_FreeRequest(MOX_Session*, MOX_Request* request)
 {
     if (!request)
         return;
-    while (auto* operation = request->operations) {
-        request->operations = operation->next;
-        mox_FreeOperation(*operation);
-        free(operation);
-    }
+    for (auto& operation : NodesOf<MOX_Operation>{request->operations})
+        mox_FreeOperation(operation);
+    lstFree(&request->operations);
     mox_FreeOperation(request->op);
     free(request->audit);
     request->audit = nullptr;

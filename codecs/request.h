@@ -7,6 +7,7 @@
 #include "core/objects/instance.h"
 #include "core/requests/opcodes.h"
 #include "platform/allocated.h"
+#include "tarix/list.h"
 
 namespace mox {
 
@@ -22,6 +23,14 @@ Record* newRecord()
     if (!record)
         throw std::bad_alloc();
     return record;
+}
+
+// Empties the lists of a request that is about to be read. Call this before anything can fail: mox_FreeRequest walks
+// through them.
+inline void clearLists(MOX_Request& request)
+{
+    lstInit(&request.operations);
+    lstInit(&request.op.results);
 }
 
 // Collects the objects of a request while it is read.

@@ -213,7 +213,7 @@ std::string statusReply(const MOX_AsyncRecord& record)
     MOX_Request request{};
     request.replyMarker = 1;
     request.op.opcode = record.opcode;
-    request.op.objects = {nullptr, objects, 1};
+    request.op.objects = {{}, objects, 1};
     char* text = nullptr;
     int32_t length = 0;
     MOX_EncodeXML(&session, &text, &length, &request);

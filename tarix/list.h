@@ -1,21 +1,9 @@
 // Doubly linked lists of nodes that their users allocate.
 #pragma once
 
-#include <cstdint>
+#include <mox/list.h>
 
 extern "C" {
-
-// The first fields of every node.
-struct ListNode {
-    ListNode* next;
-    ListNode* previous;
-};
-
-struct List {
-    ListNode* first;
-    ListNode* last;
-    int32_t count;
-};
 
 void lstInit(List*);
 void lstAdd(List*, ListNode*);

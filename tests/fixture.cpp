@@ -9,6 +9,15 @@ std::string SwitchTest::send(const std::string& document)
     return replyTo(session, wwn, document).text();
 }
 
+std::vector<InstancePtr> takeCollected(MOX_Session& session)
+{
+    std::vector<InstancePtr> rows;
+    for (const auto& node : NodesOf<MOX_CollectedRow>{session.collected})
+        rows.emplace_back(node.row);
+    lstFree(&session.collected);
+    return rows;
+}
+
 int32_t idIn(const std::string& reply)
 {
     const char* property = strcasestr(reply.c_str(), "name=\"id\"");

@@ -12,6 +12,7 @@
 
 #include "core/kit/provider.h"
 #include "core/objects/instance.h"
+#include "platform/lists.h"
 #include "tarix/standin/control.h"
 #include "tarix/switch.h"
 
@@ -52,6 +53,19 @@ class ChassisTest : public SwitchTest {
 protected:
     ChassisTest() : SwitchTest(tarix::Preset::Chassis) {}
 };
+
+// The nodes of a list, such as the result sets of an operation.
+template <typename Node>
+std::vector<Node*> nodesOf(const List& list)
+{
+    std::vector<Node*> nodes;
+    for (auto& node : NodesOf<Node>{list})
+        nodes.push_back(&node);
+    return nodes;
+}
+
+// Takes the rows that a session has collected.
+std::vector<InstancePtr> takeCollected(MOX_Session&);
 
 // Reads the id of a new async request or transaction from a reply in XML or JSON.
 int32_t idIn(const std::string& reply);

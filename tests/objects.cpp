@@ -271,7 +271,7 @@ std::string ObjectTest::execute(const std::string& method, std::vector<InstanceP
     request.auth_p = sender;
     request.op.opcode = MOX_OP_EXTRINSIC;
     copyText(request.op.opname, method);
-    request.op.objects = {nullptr, objects.data(), static_cast<int32_t>(inputs.size())};
+    request.op.objects = {{}, objects.data(), static_cast<int32_t>(inputs.size())};
     result = mox_ExecuteOpCode(&session, wwn, &request, &request.op);
     Texts texts;
     const auto addErrors = [&](const MOX_Instance& object) {
@@ -281,8 +281,8 @@ std::string ObjectTest::execute(const std::string& method, std::vector<InstanceP
     for (const auto& input : inputs)
         addErrors(*input);
     answers.clear();
-    for (const auto* set = request.op.results; set; set = set->next) {
-        for (const auto* object : objectsOf(*set)) {
+    for (const auto& set : NodesOf<MOX_ObjArray>{request.op.results}) {
+        for (const auto* object : objectsOf(set)) {
             addErrors(*object);
             answers.push_back(shown(*object));
         }

@@ -336,9 +336,8 @@ void define(std::ostream& out, const Class& c)
             << ", " << p.name << ", " << isKey << ", " << attribute(p.attributes, "encoding", "MOX_NO_ENCODING") << ", "
             << attribute(p.attributes, "isRest", p.restName == "\"\"" ? "0" : "1") << ", " << p.restName << ", MOX_"
             << access << ", " << attribute(p.attributes, "platformMask", "0") << ", "
-            << attribute(p.attributes, "restItemName", p.restName) << ", "
-            << attribute(p.attributes, "querySupported", "0") << ", " << attribute(p.attributes, "secret", "0")
-            << "};\n";
+            << attribute(p.attributes, "restItemName", p.restName) << ", " << attribute(p.attributes, "secret", "0")
+            << ", " << attribute(p.attributes, "querySupported", "0") << "};\n";
     }
     out << "const MOX_Property " << prefix << "properties[] = {\n";
     int place = 0;

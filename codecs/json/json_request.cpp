@@ -233,6 +233,7 @@ MOX_Result MOX_DecodeJSON(MOX_Session* session, const char* document, int32_t, c
 {
     if (!session || !document || !request || !attributes)
         return failure(MOX_INVALID_PARAMETER, "Input parameter is NULL.");
+    clearLists(*request);
     const auto result = guarded([&] {
         const auto json = parse(document, JSON_REJECT_DUPLICATES);
         readRequest(session, requiredMember(json.get(), "request"), targetWwn, *request, *attributes);

@@ -103,7 +103,7 @@ public:
 private:
     std::string pathOf(const MOX_PropertyDesc* property) const
     {
-        const auto path = objectPath + (property && property->restName ? property->restName : "");
+        const auto path = objectPath + (property ? property->restName : "");
         return readable(std::string_view(path).substr(0, pathLength));
     }
 

@@ -68,7 +68,8 @@ bool isErrorField(const char* name)
 void addErrorField(const ObjectContext& context, MOX_Instance& instance, const MOX_Property& field, int32_t opcode)
 {
     const auto owner = strstr(field.id->name, "mox_property") ? partOf(field.id->name, 2) : std::nullopt;
-    const MOX_PropertyDesc property{.index = -1, .name = owner ? owner->c_str() : nullptr};
+    MOX_PropertyDesc property{.index = -1};
+    copyText(property.name, owner.value_or(""));
     check(mox_DecodeErrorProperty(context.session, &instance, owner ? &property : nullptr, &field, opcode));
 }
 
@@ -79,7 +80,7 @@ void addNewKeyField(MOX_Instance& instance, MOX_PropertyDesc field, ValueOwner& 
     const auto* property = instance.find(key.c_str());
     if (property && property->id->type != field.type)
         fail(MOX_INVALID_PARAMETER, format("property type mismatch for %s", field.name));
-    field.name = key.c_str();
+    copyText(field.name, key);
     check(addNewKey(instance, &field, value.release()));
 }
 
@@ -91,8 +92,10 @@ MOX_PropertyDesc descriptorFrom(const XmlElement& element)
     const char* name = element.attribute("name");
     if (!name)
         fail(MOX_NO_RESOURCES, "Property tag in xml has no \"name\"");
-    const auto encoding = encodingFrom(element.attribute("encoding"));
-    return {.index = -1, .type = typeFromWireName(type), .name = name, .encoding = encoding};
+    MOX_PropertyDesc descriptor{
+        .index = -1, .type = typeFromWireName(type), .encoding = encodingFrom(element.attribute("encoding"))};
+    copyText(descriptor.name, name);
+    return descriptor;
 }
 
 bool isEmpty(const XmlElement& element)

@@ -8,6 +8,7 @@
 #include "codecs/xml/plain_form.h"
 #include "codecs/xml/xml_writer.h"
 #include "core/streams/schema_location.h"
+#include "platform/lists.h"
 #include "platform/switch/admin_domains.h"
 #include "tarix/switch.h"
 
@@ -23,8 +24,8 @@ std::vector<Answer> answersOf(MOX_Request& request)
     };
     add(request.op);
     if (request.op.opcode == MOX_OP_MULTICODE) {
-        for (auto* operation = request.operations; operation; operation = operation->next)
-            add(*operation);
+        for (auto& operation : NodesOf<MOX_Operation>{request.operations})
+            add(operation);
     }
     return answers;
 }

@@ -164,7 +164,6 @@ void requireObjectsFound(const ObjectContext& context, const MOX_Operation& oper
 
 void mox_ParseReqRes(const ObjectContext& context, MOX_Request& request, const XmlElement& root)
 {
-    auto** nextOperation = &request.operations;
     bool hasObjects = false;
     for (auto* child = root.firstChild; child; child = child->next) {
         if (child->isNamed("Authentication")) {
@@ -172,8 +171,8 @@ void mox_ParseReqRes(const ObjectContext& context, MOX_Request& request, const X
         } else if (child->isNamed("Audit")) {
             mox_ParseAuditData(request, *child);
         } else if (child->isNamed("Operation")) {
-            auto& operation = *(*nextOperation = newRecord<MOX_Operation>());
-            nextOperation = &operation.next;
+            auto& operation = *newRecord<MOX_Operation>();
+            lstAdd(&request.operations, &operation.links);
             operation.opcode = requiredOpcode(*child);
             operation.objects = mox_ParseObjects(context, *child, operation.opcode);
             requireObjectsFound(context, operation, *child);
@@ -196,6 +195,7 @@ MOX_Result MOX_DecodeXML(MOX_Session* session, const char* document, int32_t len
 {
     if (!session || !document || !request)
         return failure(MOX_INVALID_PARAMETER, "Input parameter is NULL.");
+    clearLists(*request);
     const auto result = guarded([&] {
         request->replyMarker = -1;
         const XmlDocument xml(document, length);

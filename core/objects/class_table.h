@@ -38,6 +38,7 @@ struct ClassIndex {
     NameMap byName;     // property name -> position in the property table
     NameMap byRestName; // REST name -> position in the property table
 
+    bool isOfModule() const { return entry.classId->index >= 0; }
     const MOX_Property* property(std::string_view name) const;
     const MOX_Property* restProperty(std::string_view restName) const;
 };

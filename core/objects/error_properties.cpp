@@ -158,7 +158,7 @@ std::vector<ErrorProperty> mox_EncodeErrorProperties(const mox_obj_err_t& error,
 MOX_Result mox_DecodeErrorProperty(MOX_Session* session, MOX_Instance* instance, const MOX_PropertyDesc* property,
                                    const MOX_Property* errorProperty, int32_t opcode)
 {
-    if (!session || !instance || !errorProperty || !errorProperty->id || !errorProperty->id->name)
+    if (!session || !instance || !errorProperty || !errorProperty->id)
         return failure(MOX_INVALID_PARAMETER);
     return guarded([&] {
         const std::string_view name = errorProperty->id->name;

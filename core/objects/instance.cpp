@@ -99,6 +99,8 @@ HeldProperty& append(MOX_Instance& instance, std::unique_ptr<HeldProperty> prope
 // Adds a property to an object of this switch and notes its position.
 void append(MOX_Instance& instance, std::unique_ptr<HeldProperty> property, int32_t placeInClass)
 {
+    if (instance.localClass->isOfModule())
+        property->ownDescriptor();
     const auto& added = append(instance, std::move(property));
     instance.placeOf[placeInClass] = added.place;
     instance.numKeyProperties += added.id->isKey != 0;
@@ -136,7 +138,7 @@ void addRemote(MOX_Instance& instance, std::unique_ptr<HeldProperty> property)
 {
     const auto* known = classByName(instance.classId.name);
     const auto* same = known ? known->property(property->id->name) : nullptr;
-    property->ownDescriptor(same && isSecret(*same->id));
+    property->ownDescriptor().secret |= same && isSecret(*same->id);
     const auto& added = append(instance, std::move(property));
     try {
         instance.placeByName.emplace(propertyKey(added.id->name), added.place);
@@ -242,30 +244,16 @@ void HeldProperty::setType(mox_ptype type)
     if (type == id->type)
         return;
     freeValue(id->type, value);
-    if (!own)
-        own.reset(new OwnDescriptor{*id, nullptr});
-    own->descriptor.type = type;
-    id = &own->descriptor;
+    ownDescriptor().type = type;
 }
 
-void HeldProperty::ownDescriptor(bool isSecret)
+MOX_PropertyDesc& HeldProperty::ownDescriptor()
 {
-    own.reset(new OwnDescriptor{*id, nullptr});
-    auto& descriptor = own->descriptor;
-    descriptor.secret |= isSecret;
-    id = &descriptor;
-    const char** texts[] = {&descriptor.name, &descriptor.restName, &descriptor.restItemName};
-    size_t size = 0;
-    for (const char** text : texts)
-        size += (*text ? strlen(*text) : 0) + 1;
-    own->names.reset(new char[size]);
-    char* out = own->names.get();
-    for (const char** text : texts) {
-        const size_t length = *text ? strlen(*text) : 0;
-        memcpy(out, *text ? *text : "", length + 1);
-        *text = out;
-        out += length + 1;
+    if (!own) {
+        own = std::make_unique<MOX_PropertyDesc>(*id);
+        id = own.get();
     }
+    return *own;
 }
 
 void freeList(MOX_InstanceList list)
@@ -350,7 +338,7 @@ MOX_Result addNewKey(MOX_Instance& instance, const MOX_PropertyDesc* key, const 
     auto* property = instance.find(key->name);
     if (!property)
         return failure(MOX_NOT_FOUND, "Incorrect property name");
-    newValue->ownDescriptor(isSecret(*property->id));
+    newValue->ownDescriptor().secret |= isSecret(*property->id);
     instance.newKeys.push_back({property, std::move(newValue)});
     return success();
 }
@@ -429,7 +417,9 @@ MOX_Result MOX_AllocInstance(MOX_Session* session, const uint8_t* targetWwn, con
             instance->classId = *id;
             instance->classId.index = -1;
         }
-        constexpr size_t propertyBytes = 80; // of a property with an ordinary value; a read may fill all of them
+        size_t propertyBytes = 80; // of a property with an ordinary value; a read may fill all of them
+        if (instance->localClass && instance->localClass->isOfModule())
+            propertyBytes += sizeof(MOX_PropertyDesc);
         instance->charge.take(sizeof(MOX_Instance) + 2 * sizeof(mox_obj_err_t) +
                               instance->placeOf.size() * propertyBytes);
         *out = instance.release();
@@ -480,7 +470,7 @@ MOX_Result MOX_AddProperty(MOX_Session* session, MOX_Instance* instance, const M
         freeValue(property->id->type, value);
         return failure(MOX_NO_RESOURCES, "malloc failed");
     }
-    if (!session || !instance || !property->id->name)
+    if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameters");
     if (instance->find(property->id->name))
         return failure(MOX_ALREADY_EXISTS, "Parameter already exists");

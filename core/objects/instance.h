@@ -36,7 +36,8 @@ private:
     mox_ptype type;
 };
 
-// A property that an instance holds. It shares the descriptor of its class, unless it needs its own.
+// A property that an instance holds. It shares the descriptor of its class, unless it needs its own: providers of
+// plug-in modules write into it.
 struct HeldProperty : MOX_Property {
     // Takes ownership of the value.
     HeldProperty(const MOX_PropertyDesc&, const MOX_Value&, int32_t unsupported);
@@ -47,17 +48,13 @@ struct HeldProperty : MOX_Property {
     // Gives the property another type than its class declares. Call this before the value is set.
     void setType(mox_ptype);
 
-    // Copies the descriptor and its names, for a property that no class table describes.
-    void ownDescriptor(bool isSecret);
+    // Copies the descriptor.
+    MOX_PropertyDesc& ownDescriptor();
 
     int32_t errorPlace = -1; // index of its record in its instance's propertyErrors, or -1
 
 private:
-    struct OwnDescriptor {
-        MOX_PropertyDesc descriptor;
-        std::unique_ptr<char[]> names;
-    };
-    std::unique_ptr<OwnDescriptor> own;
+    std::unique_ptr<MOX_PropertyDesc> own;
 };
 
 inline HeldProperty& held(MOX_Property& property)

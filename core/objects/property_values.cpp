@@ -150,21 +150,10 @@ int32_t copyProperty(MOX_Property* copy, const MOX_Property* source)
 {
     if (!copy || !source || !source->id)
         return MOX_INVALID_PARAMETER;
-    // The copy's names are in the same block, after its descriptor.
-    constexpr const char* MOX_PropertyDesc::*names[] = {&MOX_PropertyDesc::name, &MOX_PropertyDesc::restName,
-                                                        &MOX_PropertyDesc::restItemName};
-    size_t size = sizeof(MOX_PropertyDesc);
-    for (const auto name : names)
-        size += source->id->*name ? strlen(source->id->*name) + 1 : 0;
-    auto* descriptor = static_cast<MOX_PropertyDesc*>(malloc(size));
+    auto* descriptor = static_cast<MOX_PropertyDesc*>(malloc(sizeof(MOX_PropertyDesc)));
     if (!descriptor)
         return MOX_NO_RESOURCES;
     *descriptor = *source->id;
-    char* out = reinterpret_cast<char*>(descriptor + 1);
-    for (const auto name : names) {
-        if (descriptor->*name)
-            out = stpcpy(out, std::exchange(descriptor->*name, out)) + 1;
-    }
     *copy = {descriptor, source->value, source->unsupported, -1};
     return MOX_SUCCESS;
 }

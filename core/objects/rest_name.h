@@ -28,7 +28,7 @@ private:
 // The name of one item of a list. Without one, as in some class modules, it is that of the list.
 inline const char* itemName(const MOX_PropertyDesc& list)
 {
-    return list.restItemName && *list.restItemName ? list.restItemName : list.restName;
+    return *list.restItemName ? list.restItemName : list.restName;
 }
 
 } // namespace mox

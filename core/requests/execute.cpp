@@ -18,6 +18,7 @@
 #include "core/requests/roles.h"
 #include "core/streams/streams.h"
 #include "platform/guards.h"
+#include "platform/lists.h"
 #include "platform/switch/wwn.h"
 #include "platform/system/caller.h"
 #include "platform/system/lost_user.h"
@@ -409,7 +410,7 @@ bool mayCallMethod(const MOX_Session& session, const MOX_Request& request, const
     if (verify(session, *request.auth_p, MOX_OP_EXTRINSIC, method ? *method->parameters : noClass, fabricId,
                request.restFormat, operation.opname) != 0)
         return false;
-    const auto& [next, objects, count] = operation.objects;
+    const auto& [links, objects, count] = operation.objects;
     for (int32_t i = 0; objects && (count < 0 ? objects[i] != nullptr : i < count); ++i) {
         if (objects[i] && authorize_object_op(session, request.auth_p, MOX_OP_EXTRINSIC, objects[i], fabricId,
                                               request.restFormat, operation.opname) != 0)
@@ -492,7 +493,7 @@ std::vector<MOX_Instance*> objectsInTurn(const MOX_Operation& operation)
 // the classes whose enumeration was refused, their objects follow the results.
 void addRefusedObjects(MOX_Session& session, const MOX_Request& request, MOX_Operation& operation)
 {
-    if (!operation.results || request.restFormat != MOX_PLAIN_XML)
+    if (!lstFirst(&operation.results) || request.restFormat != MOX_PLAIN_XML)
         return;
     for (const auto* object : objectsOf(operation.objects)) {
         if (!holdsError(object->operationError))
@@ -524,10 +525,10 @@ bool mayRun(const MOX_Session& session, const MOX_Request& request, const uint8_
         return true;
     if (request.op.opcode != MOX_OP_MULTICODE)
         return mayRun(session, request, request.op, targetWwn);
-    if (!request.operations)
+    if (!lstFirst(&request.operations))
         return mayAskForNothing(session, request, MOX_OP_GET);
-    for (const auto* operation = request.operations; operation; operation = operation->next) {
-        if (!mayRun(session, request, *operation, targetWwn))
+    for (const auto& operation : NodesOf<MOX_Operation>{request.operations}) {
+        if (!mayRun(session, request, operation, targetWwn))
             return false;
     }
     return true;

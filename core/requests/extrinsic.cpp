@@ -4,6 +4,8 @@
 
 #include <new>
 
+#include "platform/lists.h"
+
 namespace mox {
 namespace {
 
@@ -43,10 +45,7 @@ MOX_Result mox_ExecuteExtrinsicOp(MOX_Session* session, const uint8_t* targetWwn
 
 void addResults(MOX_Operation& operation, MOX_ObjArray* results)
 {
-    auto** end = &operation.results;
-    while (*end)
-        end = &(*end)->next;
-    *end = results;
+    addTo(operation.results, results->links);
 }
 
 void addResults(MOX_Operation& operation, MOX_InstanceList objects)

@@ -21,6 +21,7 @@
 #include "core/requests/document_user.h"
 #include "core/requests/execute.h"
 #include "core/requests/roles.h"
+#include "platform/lists.h"
 #include "platform/switch/wwn.h"
 #include "tarix/switch.h"
 
@@ -146,21 +147,29 @@ MOX_Result execute(const Document& document, MOX_Request& request, int32_t* opco
             *opcode = request.op.opcode;
         return mox_ExecuteOpCode(document.session, document.targetWwn, &request, &request.op);
     }
-    MOX_Result result{};
-    for (auto* operation = request.operations; operation && !failed(result); operation = operation->next)
-        result = mox_ExecuteOpCode(document.session, document.targetWwn, &request, operation);
-    return result;
+    for (auto& operation : NodesOf<MOX_Operation>{request.operations}) {
+        const auto result = mox_ExecuteOpCode(document.session, document.targetWwn, &request, &operation);
+        if (failed(result))
+            return result;
+    }
+    return success();
 }
 
 // The first error that the reply would show.
 MOX_Result firstErrorOf(const MOX_Operation& operation)
 {
     MOX_Result error{};
-    for (const auto* set = operation.results ? operation.results : &operation.objects; set; set = set->next) {
-        for (const auto* object : objectsOf(*set)) {
-            if (MOX_CheckErrors(nullptr, object, MOX_CHECK_PROPERTY_ERRORS, &error.code, error.text, sizeof error.text))
-                return error;
-        }
+    const auto findError = [&](const MOX_ObjArray& set) {
+        return std::ranges::any_of(objectsOf(set), [&](const auto* object) {
+            return MOX_CheckErrors(nullptr, object, MOX_CHECK_PROPERTY_ERRORS, &error.code, error.text,
+                                   sizeof error.text);
+        });
+    };
+    if (!lstFirst(&operation.results))
+        findError(operation.objects);
+    for (const auto& set : NodesOf<MOX_ObjArray>{operation.results}) {
+        if (findError(set))
+            break;
     }
     return error;
 }
@@ -245,8 +254,8 @@ MOX_Result forward(const Document& document, const Reply& reply, int32_t* opcode
         return runInDaemon(caller, checked.text, reply.text, reply.length);
     }
     int32_t refused = refuse(document.session, request.op);
-    for (auto* operation = request.operations; operation; operation = operation->next)
-        refused += refuse(document.session, *operation);
+    for (auto& operation : NodesOf<MOX_Operation>{request.operations})
+        refused += refuse(document.session, operation);
     return refused > 0 ? decoded.encode(document, reply) : notAuthorized();
 }
 

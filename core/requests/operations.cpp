@@ -285,7 +285,7 @@ MOX_Request mox_CreateRequest(int32_t opcode, MOX_InstanceList objects, int32_t 
 {
     MOX_Request request{};
     request.op.opcode = opcode;
-    request.op.objects = {nullptr, objects, count};
+    request.op.objects = {{}, objects, count};
     return request;
 }
 

@@ -15,14 +15,9 @@ struct NamedValue {
     void (*cleanUp)(void*);
 };
 
-struct CleanUp {
-    void (*function)(void*);
-    void* argument;
-};
-
 struct RequestData {
     std::vector<NamedValue> namedValues;
-    std::vector<CleanUp> cleanUps;
+    std::vector<MOX_OperationCleanup> cleanUps;
 };
 
 // Gone with the request: the C library ends the process when it has no memory to note down a thread's destructor.
@@ -59,11 +54,11 @@ void* mox_getNVData(const char* name)
     return nullptr;
 }
 
-int32_t mox_addOperationCleanup(void (*function)(void*), void* argument)
+int32_t mox_addOperationCleanup(const MOX_OperationCleanup* cleanUp)
 try {
-    if (!function)
+    if (!cleanUp || !cleanUp->function)
         return -1;
-    ownData().cleanUps.push_back({function, argument});
+    ownData().cleanUps.push_back(*cleanUp);
     return 0;
 } catch (const std::bad_alloc&) {
     return -1;

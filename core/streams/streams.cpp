@@ -11,6 +11,7 @@
 #include "core/objects/instance.h"
 #include "core/objects/types.h"
 #include "core/streams/stream_format.h"
+#include "platform/lists.h"
 #include "platform/log.h"
 #include "platform/system/files.h"
 #include "platform/system/fixed_files.h"
@@ -92,7 +93,7 @@ bool open(MOX_Session& session)
     session.objectCount = 0;
     if (collects(session)) {
         if (collectedTogether == 0)
-            session.collected = {};
+            lstInit(&session.collected);
         return true;
     }
     if (write(session, streamFormat(session).head(session)))
@@ -104,16 +105,14 @@ bool open(MOX_Session& session)
 // Keeps the row for the session and gives the provider a new one.
 bool collect(MOX_Session& session, MOX_Instance*& row)
 {
-    auto& [items, count] = session.collected;
     auto [result, next] = newInstance(&session, row->targetWwn, row->classId);
     if (failed(result) || failed(addClassProperties(&session, *next, false)))
         return false;
-    auto* more = static_cast<MOX_Instance**>(realloc(items, (count + size_t{2}) * sizeof(MOX_Instance*)));
-    if (!more)
+    auto* collected = static_cast<MOX_CollectedRow*>(malloc(sizeof(MOX_CollectedRow)));
+    if (!collected)
         return false;
-    items = more;
-    items[count++] = std::exchange(row, next.release());
-    items[count] = nullptr;
+    collected->row = std::exchange(row, next.release());
+    lstAdd(&session.collected, &collected->links);
     return true;
 }
 
@@ -220,7 +219,7 @@ bool hasError(MOX_InstanceList list)
 mox::CollectedTogether::CollectedTogether(MOX_Session& session)
 {
     if (collectedTogether++ == 0 && collects(session))
-        session.collected = {}; // earlier rows belong to the caller
+        lstInit(&session.collected); // earlier rows belong to the caller
 }
 
 mox::CollectedTogether::~CollectedTogether()
@@ -270,10 +269,10 @@ void mox::JoinedDumps::take()
     end = dump.substr(last);
 }
 
-void mox::JoinedDumps::handOver(const MOX_ObjArray* lists) const
+void mox::JoinedDumps::handOver(const List& results) const
 {
-    for (; lists; lists = lists->next) {
-        if (hasError(lists->instances))
+    for (const auto& set : NodesOf<MOX_ObjArray>{results}) {
+        if (hasError(set.instances))
             return;
     }
     if (!text.empty() && !writeFixedFile(ResponseFile(true).name, text + end))

@@ -45,7 +45,7 @@ class JoinedDumps {
 public:
     void take(); // after each fabric
     // Leaves one file with all objects, unless the lists from other fabrics have an error: that is the reply then.
-    void handOver(const MOX_ObjArray* lists) const;
+    void handOver(const List& results) const;
 
 private:
     std::string text; // without what follows the objects

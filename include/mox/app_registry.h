@@ -1,7 +1,9 @@
 // A registry of fabric applications, kept in memory until the process ends.
 #pragma once
 
-#include <stdint.h>
+#include <cstdint>
+
+#include <mox/list.h>
 
 #pragma GCC visibility push(default)
 extern "C" {
@@ -73,14 +75,13 @@ app_info_t* alloc_app_info(const char* environmentDescription, const char* envir
                            const char* name, const char* vendor, uint32_t status);
 app_info_t* clone_app_info(const app_info_t*);
 
-// Entries of lists of the switch OS, whose links come first.
-struct List;
+// The nodes of lists.
 struct data_model_entry_t {
-    void* links[2];
+    ListNode links;
     data_model_t model;
 };
 struct app_entry_t {
-    void* links[2];
+    ListNode links;
     app_info_t* application;
     List* models;
 };

@@ -99,7 +99,12 @@ MOX_Result mox_AddEmptyList(MOX_Session*, const uint8_t* targetWwn, const MOX_Cl
 // Data that a request keeps in its thread: named values, and functions that are called when it ends.
 int32_t mox_addNVData(const char* name, void* value, void (*cleanUp)(void*));
 void* mox_getNVData(const char* name);
-int32_t mox_addOperationCleanup(void (*function)(void*), void* argument);
+struct MOX_OperationCleanup {
+    ListNode links; // not used
+    void (*function)(void*);
+    void* argument;
+};
+int32_t mox_addOperationCleanup(const MOX_OperationCleanup*); // takes a copy
 int32_t mox_doOperationCleanup(void);
 
 // Returns the time of the last event of a kind. Kind 10 is a change of a port's state.

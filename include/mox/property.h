@@ -58,20 +58,20 @@ enum MOX_PlatformMask : int32_t {
     MOX_ONLY_IN_AG = 2,   // exists only in Access Gateway mode
 };
 
-// The description of a property.
+// The description of a property. Names end with a NUL: they have at most 106 characters.
 struct MOX_PropertyDesc {
     int32_t index; // position in the class, also in its constants (CONFIGURELOGIN_MAXLOGINS)
     mox_ptype type;
-    const char* name; // compared without regard to case
+    char name[108]; // compared without regard to case
     int32_t isKey;
     MOX_Encoding encoding; // of the value in documents; objects hold it decoded
     int32_t isRest;        // 1: REST clients can see it, under restName
-    const char* restName;  // in kebab case
+    char restName[108];    // in kebab case
     MOX_Access access;
-    int32_t platformMask;     // MOX_PlatformMask bits
-    const char* restItemName; // of one item, for a list; else equal to restName
-    int32_t querySupported;   // 1 for a leaf by which a REST query can filter
-    int32_t secret;           // 1 for passwords and keys: no reply and no debugging output shows the value
+    int32_t platformMask;   // MOX_PlatformMask bits
+    char restItemName[107]; // of one item, for a list; else equal to restName
+    uint8_t secret;         // 1 for passwords and keys: no reply and no debugging output shows the value
+    int32_t querySupported; // 1 for a leaf by which a REST query can filter
 };
 
 // A pair of two texts. The type is the mox_ptype of what the value text means; 0 when that is not known.
@@ -130,7 +130,7 @@ static_assert(sizeof(MOX_ValueMapEntry) >= sizeof(MOX_ValueMapArray) && sizeof(M
 
 // A property of an object. MOX_Property{&descriptor} makes one with an empty value.
 struct MOX_Property {
-    const MOX_PropertyDesc* id;
+    const MOX_PropertyDesc* id; // objects of module classes have their own, in which the module may set another type
     MOX_Value value;
     int32_t unsupported; // 1 when the platform cannot supply the value; REST replies leave it out
     int32_t place;       // position within its object; the library sets it

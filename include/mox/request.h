@@ -2,23 +2,24 @@
 #pragma once
 
 #include <mox/instance.h>
+#include <mox/list.h>
 
 #pragma GCC visibility push(default)
 extern "C" {
 
 // A set of objects: an operation's input, or one of its result sets.
 struct MOX_ObjArray {
-    MOX_ObjArray* next;
+    ListNode links;
     MOX_InstanceList instances; // NULL-terminated, from malloc
     int32_t count;              // negative: the list ends with NULL
 };
 
 struct MOX_Operation {
-    MOX_Operation* next;   // the next operation of a MultiCode request
-    int32_t opcode;        // MOX_Opcode
-    char opname[44];       // name of the Extrinsic method
-    MOX_ObjArray objects;  // input objects
-    MOX_ObjArray* results; // result sets, in order; if there are any, the reply shows them instead of the objects
+    ListNode links;
+    int32_t opcode;       // MOX_Opcode
+    char opname[44];      // name of the Extrinsic method
+    MOX_ObjArray objects; // input objects
+    List results;         // MOX_ObjArray nodes; if there are any, the reply shows them instead of the objects
 };
 
 // Runs an Extrinsic method.
@@ -49,17 +50,17 @@ enum MOX_RestFormat : int32_t {
 
 // One decoded request. Clear it before decoding (MOX_Request request{}), free it with mox_FreeRequest.
 struct MOX_Request {
-    int32_t replyMarker;       // -1 no request, 0 request, 1 reply
-    MOX_Operation* operations; // of a MultiCode request
-    MOX_Operation op;          // the request's own operation
-    MOX_AuthInfo* auth_p;      // NULL: the request is not checked
-    int32_t ownsAuth;          // auth_p was decoded from the document
-    int32_t authIncomplete;    // the document had an Authentication element that lacked an attribute
+    int32_t replyMarker;  // -1 no request, 0 request, 1 reply
+    List operations;      // MOX_Operation nodes of a MultiCode request
+    MOX_Operation op;     // the request's own operation
+    MOX_AuthInfo* auth_p; // NULL: the request is not checked
     MOX_AuditData* audit;
     int32_t majorVersion;
     int32_t minorVersion;
     int32_t restFormat; // MOX_RestFormat
     char parentContainer[41];
+    int32_t ownsAuth;       // auth_p was decoded from the document
+    int32_t authIncomplete; // the document had an Authentication element that lacked an attribute
 };
 
 enum MOX_RequestType : int32_t {

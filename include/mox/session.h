@@ -3,6 +3,7 @@
 
 #include <cstdio>
 
+#include <mox/list.h>
 #include <mox/property.h>
 
 #pragma GCC visibility push(default)
@@ -51,7 +52,13 @@ struct MOX_Session {
     int32_t fabricIds[16]; // by number of the logical switch (see mox_Fid2Swno): its fabric id, or 0. For
                            // MOX_SESSION_ALL_FABRICS
     int32_t currentFabricId;
-    MOX_InstanceArray collected; // with MOX_SESSION_COLLECT: the rows. Free them before the next list replaces them
+    List collected; // with MOX_SESSION_COLLECT: MOX_CollectedRow nodes, until the next enumeration empties it
+};
+
+// Nodes and rows belong to the caller.
+struct MOX_CollectedRow {
+    ListNode links;
+    MOX_Instance* row;
 };
 
 } // extern "C"

@@ -44,7 +44,8 @@ const char* convert(Texts texts, int32_t firstCode, int32_t code, const char* te
 
 void addKey(MOX_Session* session, MOX_Instance& instance, const char* name, int32_t value)
 {
-    const MOX_PropertyDesc descriptor{.type = mox_ptype_uint16, .name = name, .isKey = 1};
+    MOX_PropertyDesc descriptor{.type = mox_ptype_uint16, .isKey = 1};
+    copyText(descriptor.name, name);
     MOX_Property key{&descriptor};
     key.value.uint16 = static_cast<uint16_t>(value);
     check(MOX_AddProperty(session, &instance, &key));

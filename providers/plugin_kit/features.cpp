@@ -88,7 +88,7 @@ int32_t getSwitchEnclosureModel(char* text, uint32_t size)
     return em_GetEnclosureModel(size, text);
 }
 
-int64_t getTraceDumpTime()
+int32_t getTraceDumpTime()
 {
     TraceDumpStatus slots[12]{};
     const int slot = getThisCPSlot();

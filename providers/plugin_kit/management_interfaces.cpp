@@ -90,7 +90,7 @@ int32_t mox_getEthernetPortLinkSpeed(int32_t* speed, int32_t interface)
     return known ? 0 : -1;
 }
 
-int32_t getSwitchIpAddressV6(char* addresses, uint32_t addressesSize, char* gateways, uint32_t gatewaysSize,
+int32_t getSwitchIpAddressV6(int32_t, char* addresses, uint32_t addressesSize, char* gateways, uint32_t gatewaysSize,
                              int32_t useAuto)
 {
     return guardedWith(-1, [&] {
@@ -105,7 +105,7 @@ int32_t getSwitchIpAddressV6(char* addresses, uint32_t addressesSize, char* gate
     });
 }
 
-int32_t getSwitchIpAddressV6Only(char* addresses, uint32_t size)
+int32_t getSwitchIpAddressV6Only(int32_t, char* addresses, uint32_t size)
 {
     return guardedWith(-1, [&] {
         AddressTable table;
@@ -132,12 +132,12 @@ int32_t preferredServerAddress(const char* address)
     });
 }
 
-int32_t getNonDeprecatedIPV6Addrs(char (*addresses)[128], int32_t room)
+int32_t getNonDeprecatedIPV6Addrs(char (*addresses)[128])
 {
     return guardedWith(0, [&] {
         int32_t count = 0;
         for (const auto& slot : switchIpv6Addresses())
-            if (addresses && count < room && slot.state() != "deprecated")
+            if (addresses && count < ipAdmLocalLimit && slot.state() != "deprecated")
                 copyText(addresses[count++], *getLocalIPAddrStrEx(slot));
         return count;
     });

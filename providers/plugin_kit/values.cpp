@@ -25,35 +25,46 @@ std::optional<int32_t> decimal(const char* text)
     return static_cast<int32_t>(std::clamp<long>(value, Limits::min(), Limits::max()));
 }
 
-// Moves the text before a separator to a field, and removes the separator.
-template <size_t size>
-bool takeUpTo(std::string_view& text, std::string_view separator, char (&field)[size])
+struct UrlParts {
+    std::string_view scheme, user, password, host, path;
+    std::optional<std::string_view> port;
+};
+
+// Takes the text before a separator, and the separator.
+bool takeUpTo(std::string_view& text, std::string_view separator, std::string_view& part)
 {
     const auto end = text.find(separator);
-    if (end == std::string_view::npos || !copyText(field, text.substr(0, end)))
+    if (end == std::string_view::npos)
         return false;
+    part = text.substr(0, end);
     text.remove_prefix(end + separator.size());
     return true;
 }
 
 // Splits "host:22" or "[fe80::1]:22". If the text has no port, the host is the text without its brackets and what
 // follows them.
-bool splitHost(std::string_view text, bool withPort, MOX_UrlParts& parts)
+bool splitHost(std::string_view text, bool withPort, UrlParts& parts)
 {
     const bool inBrackets = text.starts_with('[');
     text.remove_prefix(inBrackets);
-    if (withPort)
-        return takeUpTo(text, inBrackets ? "]:" : ":", parts.host) && copyText(parts.port, text);
-    return inBrackets ? takeUpTo(text, "]", parts.host) : copyText(parts.host, text);
+    if (withPort) {
+        const bool hasPort = takeUpTo(text, inBrackets ? "]:" : ":", parts.host);
+        parts.port = text;
+        return hasPort;
+    }
+    if (inBrackets)
+        return takeUpTo(text, "]", parts.host);
+    parts.host = text;
+    return true;
 }
 
-bool splitUrl(std::string_view url, bool withPort, MOX_UrlParts& parts)
+bool splitUrl(std::string_view url, bool withPort, UrlParts& parts)
 {
     if (!takeUpTo(url, "://", parts.scheme) || !takeUpTo(url, ":", parts.user) || !takeUpTo(url, "@", parts.password))
         return false;
-    const auto path = url.find('/');
-    return path != std::string_view::npos && copyText(parts.path, url.substr(path)) &&
-           splitHost(url.substr(0, path), withPort && textOfField(parts.scheme).starts_with("sftp"), parts);
+    const auto path = std::min(url.find('/'), url.size());
+    parts.path = url.substr(path);
+    return !parts.path.empty() && splitHost(url.substr(0, path), withPort && parts.scheme.starts_with("sftp"), parts);
 }
 
 } // namespace
@@ -76,16 +87,22 @@ int32_t mox_validate_strtol(MOX_Session* session, MOX_Instance* instance, const 
     });
 }
 
-int32_t parse_url(const char* url, MOX_UrlParts* parts, int32_t withPort)
+int32_t parse_url(const char* url, char* scheme, char* user, char* password, char* host, char* port, char* path,
+                  int32_t withPort, uint32_t pathSize)
 {
-    constexpr int32_t noUrl = -2;
-    if (!url || !parts)
-        return noUrl;
-    *parts = {};
-    if (splitUrl(url, withPort, *parts))
-        return 0;
-    *parts = {};
-    return noUrl;
+    UrlParts parts;
+    if (!url || !scheme || !user || !password || !host || !path || !splitUrl(url, withPort, parts) ||
+        parts.path.size() >= pathSize || (parts.port && !port))
+        return -2;
+    const size_t size = strlen(url) + 1;
+    copyText(scheme, size, parts.scheme);
+    copyText(user, size, parts.user);
+    copyText(password, size, parts.password);
+    copyText(host, size, parts.host);
+    copyText(path, pathSize, parts.path);
+    if (parts.port)
+        copyText(port, size, *parts.port);
+    return 0;
 }
 
 void mox_xml_error2(void* buffer, const char* format, ...)

@@ -2,6 +2,20 @@
 
 #include <cstdlib>
 
+namespace {
+
+struct Ends {
+    ListNode* first;
+    ListNode* last;
+};
+
+Ends& endsOf(List* list)
+{
+    return *reinterpret_cast<Ends*>(list);
+}
+
+} // namespace
+
 void lstInit(List* list)
 {
     *list = {};
@@ -9,16 +23,15 @@ void lstInit(List* list)
 
 void lstAdd(List* list, ListNode* node)
 {
-    node->next = nullptr;
-    node->previous = list->last;
-    (list->last ? list->last->next : list->first) = node;
-    list->last = node;
-    list->count++;
+    auto& [first, last] = endsOf(list);
+    *node = {nullptr, last};
+    (last ? last->next : first) = node;
+    last = node;
 }
 
 ListNode* lstFirst(const List* list)
 {
-    return list->first;
+    return reinterpret_cast<const Ends*>(list)->first;
 }
 
 ListNode* lstNext(const ListNode* node)
@@ -28,7 +41,7 @@ ListNode* lstNext(const ListNode* node)
 
 ListNode* lstGet(List* list)
 {
-    ListNode* node = list->first;
+    ListNode* node = lstFirst(list);
     if (node)
         lstDelete(list, node);
     return node;
@@ -36,9 +49,9 @@ ListNode* lstGet(List* list)
 
 void lstDelete(List* list, ListNode* node)
 {
-    (node->previous ? node->previous->next : list->first) = node->next;
-    (node->next ? node->next->previous : list->last) = node->previous;
-    list->count--;
+    auto& [first, last] = endsOf(list);
+    (node->previous ? node->previous->next : first) = node->next;
+    (node->next ? node->next->previous : last) = node->previous;
 }
 
 void lstFree(List* list)

@@ -217,14 +217,15 @@ TEST_F(DecodeXmlTest, MultiCodeHoldsSeveralOperations)
     };
     ASSERT_EQ(decodeXml(requestWith(operation("GetInstance") + operation("DeleteInstance"), "opcode='MultiCode'")).code,
               0);
-    ASSERT_TRUE(request.operations && request.operations->next);
-    EXPECT_EQ(request.operations->opcode, MOX_OP_GET);
-    EXPECT_EQ(request.operations->next->opcode, MOX_OP_DELETE);
-    EXPECT_EQ(request.operations->next->objects.count, 1);
+    const auto operations = nodesOf<MOX_Operation>(request.operations);
+    ASSERT_EQ(operations.size(), 2u);
+    EXPECT_EQ(operations[0]->opcode, MOX_OP_GET);
+    EXPECT_EQ(operations[1]->opcode, MOX_OP_DELETE);
+    EXPECT_EQ(operations[1]->objects.count, 1);
 
     EXPECT_EQ(decodeXml(requestWith(operation("GetInstance") + operation("x"), "opcode='MultiCode'")).code,
               MOX_INVALID_OPCODE);
-    EXPECT_EQ(request.operations, nullptr);
+    EXPECT_EQ(lstFirst(&request.operations), nullptr);
 }
 
 TEST_F(DecodeXmlTest, OnlyOperationsOnAssociationsReadThem)

@@ -119,9 +119,11 @@ TEST_F(EncodeReplyTest, MultiCodeHasAnElementForEachOperation)
     addObjectError(&session, *bad, libraryError(3, "bad"));
     MOX_Instance* goodOnes[] = {good.get(), nullptr};
     MOX_Instance* badOnes[] = {bad.get(), nullptr};
-    MOX_Operation second{.opcode = MOX_OP_SET, .objects = {nullptr, badOnes, -1}};
-    MOX_Operation first{.next = &second, .opcode = MOX_OP_GET, .objects = {nullptr, goodOnes, 1}};
-    MOX_Request request{.replyMarker = 1, .operations = &first};
+    MOX_Operation second{.opcode = MOX_OP_SET, .objects = {{}, badOnes, -1}};
+    MOX_Operation first{.opcode = MOX_OP_GET, .objects = {{}, goodOnes, 1}};
+    MOX_Request request{.replyMarker = 1};
+    for (auto* operation : {&first, &second})
+        lstAdd(&request.operations, &operation->links);
     request.op.opcode = MOX_OP_MULTICODE;
 
     const auto text = encode(request).text;
@@ -404,9 +406,10 @@ TEST_F(EncodeReplyTest, ResultSetsAreAnsweredInPlaceOfTheObjects)
     const auto one = sampleObject(1), two = sampleObject(2), container = sampleObject(3, ZORVANT_SAMPLECONTAINER_ID);
     MOX_Instance* inputs[] = {input.get(), nullptr};
     MOX_Instance* sets[3][2] = {{one.get()}, {two.get()}, {container.get()}};
-    MOX_ObjArray third{nullptr, sets[2], -1}, second{&third, sets[1], -1}, first{&second, sets[0], -1};
+    MOX_ObjArray results[] = {{{}, sets[0], -1}, {{}, sets[1], -1}, {{}, sets[2], -1}};
     auto request = mox_CreateRequest(MOX_OP_ENUMERATE_INSTANCES, inputs, 1);
-    request.op.results = &first;
+    for (auto& set : results)
+        lstAdd(&request.op.results, &set.links);
     request.replyMarker = 1;
     EXPECT_HOLDS(encode(request).text, "objectCount=\"3\"");
 

@@ -284,12 +284,9 @@ protected:
 TEST_P(EncodeValueTest, IsWrittenInEveryForm)
 {
     const auto& value = GetParam();
-    const MOX_PropertyDesc descriptor{.type = value.type,
-                                      .name = "TheProperty",
-                                      .encoding = value.encoding,
-                                      .isRest = 1,
-                                      .restName = value.restName,
-                                      .restItemName = "the-item"};
+    MOX_PropertyDesc descriptor{
+        .type = value.type, .name = "TheProperty", .encoding = value.encoding, .isRest = 1, .restItemName = "the-item"};
+    copyText(descriptor.restName, value.restName);
     const auto object = objectWith(descriptor, value.fill);
 
     const auto plain = withoutIndentation(reply(MOX_PLAIN_XML, {object.get()}).text);

@@ -70,17 +70,15 @@ TEST_F(AllSwitchesTest, EachLogicalSwitchHoldsItsObjects)
     auto request = mox_CreateRequest(MOX_OP_ENUMERATE_INSTANCES, objects, 1);
     EXPECT_RESULT(mox_ExecuteOpCode(&session, wwn, &request, &request.op), MOX_SUCCESS, "");
 
-    auto* results = request.op.results;
+    const auto results = nodesOf<MOX_ObjArray>(request.op.results);
+    ASSERT_EQ(results.size(), 2u);
     for (const int number : {3, 9}) {
-        ASSERT_NE(results, nullptr);
-        const auto& one = *results->instances[0];
+        const auto& one = *results[number == 9]->instances[0];
         EXPECT_EQ(findInteger(one, ZORVANT_VFALLSWITCH_VFID_ID), 30 + number);
         ASSERT_EQ(objectsIn(one).size(), 1u);
         EXPECT_EQ(findInteger(*objectsIn(one)[0], ZORVANT_MEMTEST_UINT16_ID), number);
         EXPECT_EQ(findInteger(*objectsIn(one)[0], ZORVANT_MEMTEST_SINT32_ID), number * 10);
-        results = results->next;
     }
-    EXPECT_EQ(results, nullptr);
     EXPECT_TRUE(session.flags & MOX_SESSION_STREAM);
     request.op.objects = {};
     mox_FreeRequest(&session, &request);

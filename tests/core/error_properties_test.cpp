@@ -15,18 +15,25 @@ protected:
         set(&session, *object, ZORVANT_MEMTEST_SINT8_ID, 1);
     }
 
+    static MOX_PropertyDesc named(const char* name, mox_ptype type = mox_ptype_none)
+    {
+        MOX_PropertyDesc descriptor{.type = type};
+        copyText(descriptor.name, name ? name : "");
+        return descriptor;
+    }
+
     MOX_Result decode(const char* name, std::string text, const char* property = nullptr)
     {
-        const MOX_PropertyDesc failed{.name = property};
-        const MOX_PropertyDesc field{.type = mox_ptype_string, .name = name};
+        const auto failed = named(property);
+        const auto field = named(name, mox_ptype_string);
         const MOX_Property value{&field, {.string = text.data()}};
         return mox_DecodeErrorProperty(&session, object.get(), property ? &failed : nullptr, &value, MOX_OP_SET);
     }
 
     MOX_Result decode(const char* name, int32_t number, const char* property = nullptr)
     {
-        const MOX_PropertyDesc failed{.name = property};
-        const MOX_PropertyDesc field{.type = mox_ptype_sint32, .name = name};
+        const auto failed = named(property);
+        const auto field = named(name, mox_ptype_sint32);
         const MOX_Property value{&field, {.sint32 = number}};
         return mox_DecodeErrorProperty(&session, object.get(), property ? &failed : nullptr, &value, MOX_OP_SET);
     }

@@ -101,10 +101,11 @@ protected:
             objects.add(object(ZORVANT_MEMTEST_ID));
             set(&session, *objects[i], ZORVANT_MEMTEST_BOOLEAN_ID, 1);
         }
-        request.op.objects = {nullptr, objects.release(), count};
+        request.op.objects = {{}, objects.release(), count};
         return mox_ExecuteOpCode(&session, wwn, &request, &request.op);
     }
 
+    std::vector<MOX_ObjArray*> results() const { return nodesOf<MOX_ObjArray>(request.op.results); }
     std::string errorOf(int i) { return textOfError(request.op.objects.instances[i]->operationError); }
 
     MOX_Request request{};
@@ -162,13 +163,10 @@ TEST_F(ExecuteTest, WhatCannotBeReadCostsARestListOnlyItself)
     const auto shown = [&](size_t readable) {
         sound = readable;
         run(MOX_OP_ENUMERATE_INSTANCES, 1);
-        size_t count = 0;
-        while (request.op.results->instances[count])
-            ++count;
-        return count;
+        return objectsOf(*results().at(0)).size();
     };
     EXPECT_EQ(shown(2), 2u);
-    const auto& first = *request.op.results->instances[0];
+    const auto& first = *results().at(0)->instances[0];
     EXPECT_TRUE(first.propertyErrors.empty() && first.find("uint32")->unsupported);
     EXPECT_EQ(shown(0), 3u) << "an error";
     hasKeys = false;
@@ -286,14 +284,11 @@ TEST_F(ExecuteTest, OnlyASingleEnumerationGoesIntoAResponseFile)
     };
     const auto setsOf = [&](int count) {
         EXPECT_RESULT(run(MOX_OP_ENUMERATE_INSTANCES, count), MOX_SUCCESS, "");
-        int sets = 0;
-        for (const auto* set = request.op.results; set; set = set->next)
-            ++sets;
-        return sets;
+        return results().size();
     };
-    EXPECT_EQ(setsOf(1), 0);
+    EXPECT_EQ(setsOf(1), 0u);
     EXPECT_NE(takeStreamedReply(), "");
-    EXPECT_EQ(setsOf(2), 2);
+    EXPECT_EQ(setsOf(2), 2u);
     EXPECT_EQ(takeStreamedReply(), "");
     answers = {MOX_NOT_FOUND};
     EXPECT_EQ(run(MOX_OP_ENUMERATE_INSTANCES, 1).code, MOX_NOT_FOUND);
@@ -364,11 +359,11 @@ MOX_Result writeRows(MOX_Session* session, const MOX_ClassId* id, const uint8_t*
     return MOX_FreeFileWriteInstance(session, row);
 }
 
-std::vector<int64_t> numbersOf(MOX_InstanceList rows)
+std::vector<int64_t> numbersOf(const auto& rows)
 {
     std::vector<int64_t> numbers;
-    for (; rows && *rows; ++rows)
-        numbers.push_back(findInteger(**rows, ZORVANT_MEMTEST_UINT32_ID).value_or(-1));
+    for (const auto& row : rows)
+        numbers.push_back(findInteger(*row, ZORVANT_MEMTEST_UINT32_ID).value_or(-1));
     return numbers;
 }
 
@@ -376,8 +371,7 @@ TEST_F(ExecuteTest, RowsOfAClassModuleBecomeAListWhereNothingStreams)
 {
     memtest.operations.enumerateInstances = writeRows;
     EXPECT_RESULT(run(MOX_OP_ENUMERATE_INSTANCES, 2), MOX_SUCCESS, "");
-    ASSERT_TRUE(request.op.results && request.op.results->next);
-    const auto rows = request.op.results->next->instances;
+    const auto rows = objectsOf(*results().at(1));
     ASSERT_EQ(numbersOf(rows), (std::vector<int64_t>{0, 1, 2}));
     EXPECT_EQ(propertyError(*rows[1], ZORVANT_MEMTEST_UINT32_ID), "");
     EXPECT_EQ(propertyError(*rows[2], ZORVANT_MEMTEST_UINT32_ID), "odd");
@@ -391,9 +385,7 @@ TEST_F(ExecuteTest, CollectModeKeepsTheRowsOfAllRunsOfOneOperation)
     session.fabricIds[9] = 39;
     const auto collected = [&](int objects) {
         EXPECT_RESULT(run(MOX_OP_ENUMERATE_INSTANCES, objects), MOX_SUCCESS, "");
-        const auto numbers = numbersOf(session.collected.items);
-        MOX_FreeInstances(&session, session.collected.items, session.collected.count);
-        return numbers;
+        return numbersOf(takeCollected(session));
     };
     EXPECT_EQ(collected(1), (std::vector<int64_t>{30, 31, 32, 90, 91, 92}));
     EXPECT_EQ(collected(2).size(), 12u);
@@ -410,8 +402,7 @@ TEST_F(ExecuteTest, AnErrorBehindStreamedRowsLeavesNoResponseFile)
         return mox_AddEnumerateError(own, target, id, out, MOX_OP_ENUMERATE_INSTANCES, &error);
     };
     EXPECT_RESULT(run(MOX_OP_ENUMERATE_INSTANCES, 1), MOX_SUCCESS, "");
-    ASSERT_NE(request.op.results, nullptr);
-    EXPECT_EQ(textOfError(request.op.results->instances[0]->operationError), "the service is gone");
+    EXPECT_EQ(textOfError(results().at(0)->instances[0]->operationError), "the service is gone");
     EXPECT_EQ(takeStreamedReply(), "");
 }
 
@@ -451,21 +442,19 @@ TEST_F(ExecuteTest, ARefusedObjectSaysSoAndDoesNotRun)
 TEST_F(ExecuteTest, ARefusedClassIsListedBesideTheOthers)
 {
     MOX_AuthInfo rights = senderWith(role::zoneAdmin); // may not read the communities
-    for (const auto& [restFormat, sets] : {std::pair{MOX_PLAIN_XML, 2}, {MOX_REST_XML, 1}}) {
+    for (const auto& [restFormat, sets] : {std::pair{MOX_PLAIN_XML, 2u}, {MOX_REST_XML, 1u}}) {
         mox_FreeRequest(&session, &request);
         request = {.auth_p = &rights, .restFormat = restFormat};
         request.op.opcode = MOX_OP_ENUMERATE_INSTANCES;
         InstanceList objects;
         objects.add(object(*MOX_getClassByName("Zorvant_SNMPV1Account")->classId));
         objects.add(object(ZORVANT_MEMTEST_ID));
-        request.op.objects = {nullptr, objects.release(), 2};
+        request.op.objects = {{}, objects.release(), 2};
         EXPECT_RESULT(mox_ExecuteOpCode(&session, wwn, &request, &request.op), MOX_SUCCESS, "");
-        const auto* results = request.op.results;
-        ASSERT_TRUE(results);
-        EXPECT_STREQ(results->instances[0]->classId.name, "Zorvant_Memtest");
-        ASSERT_EQ(results->next != nullptr, sets == 2);
-        if (results->next) {
-            EXPECT_EQ(textOfError(results->next->instances[0]->operationError), "Authorization Error");
+        EXPECT_STREQ(results().at(0)->instances[0]->classId.name, "Zorvant_Memtest");
+        ASSERT_EQ(results().size(), sets);
+        if (sets == 2) {
+            EXPECT_EQ(textOfError(results()[1]->instances[0]->operationError), "Authorization Error");
         }
     }
 }
@@ -542,7 +531,7 @@ TEST_F(ExecuteTest, AMethodNeedsTheRightToItsParametersAndToEachObject)
         InstanceList objects;
         for (const auto* id : ids)
             objects.add(object(*id));
-        asked.op.objects = {nullptr, objects.release(), static_cast<int32_t>(ids.size())};
+        asked.op.objects = {{}, objects.release(), static_cast<int32_t>(ids.size())};
         const bool may = mayRun(session, asked, wwn);
         mox_FreeRequest(&session, &asked);
         return may;
@@ -587,14 +576,14 @@ TEST_F(ExecuteTest, MethodsCheckTheirInput)
 TEST_F(ExecuteTest, ResultSetsKeepTheirOrder)
 {
     addResult(request.op, object(ZORVANT_MEMTEST_ID));
-    MOX_ObjArray* results = nullptr;
-    ASSERT_EQ(mox_CreateObjArryInstance(&results, 2), 0);
-    results->instances[0] = object(ZORVANT_METAINFO_ID).release();
-    results->count = 2;
-    addResults(request.op, results);
-    EXPECT_STREQ(mox_getClassName(request.op.results->instances[0]), "Zorvant_Memtest");
-    EXPECT_EQ(request.op.results->next, results);
-    EXPECT_EQ(mox_CreateObjArryInstance(&results, -1), -1);
+    MOX_ObjArray* set = nullptr;
+    ASSERT_EQ(mox_CreateObjArryInstance(&set, 2), 0);
+    set->instances[0] = object(ZORVANT_METAINFO_ID).release();
+    set->count = 2;
+    addResults(request.op, set);
+    EXPECT_STREQ(mox_getClassName(results().at(0)->instances[0]), "Zorvant_Memtest");
+    EXPECT_EQ(results().at(1), set);
+    EXPECT_EQ(mox_CreateObjArryInstance(&set, -1), -1);
 }
 
 } // namespace

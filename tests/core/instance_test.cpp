@@ -29,7 +29,7 @@ TEST_F(InstanceTest, ALocalObjectTakesOnlyWhatItsClassHas)
     EXPECT_EQ(mox_getNumberOfProperties(memtest.get()), 0);
 
     auto wrongType = unknownText;
-    wrongType.name = "SINT32";
+    copyText(wrongType.name, "SINT32");
     property = text(wrongType, "5");
     EXPECT_RESULT(MOX_AddProperty(&session, memtest.get(), &property), MOX_INVALID_PARAMETER,
                   "property type mismatch for SINT32");
@@ -51,9 +51,8 @@ TEST_F(InstanceTest, AnotherSwitchsObjectTakesAnyProperty)
 {
     auto remote = newObject(&session, otherWwn, ZORVANT_MEMTEST_ID);
     {
-        const std::string name = "Anything"; // destroyed before the property is read
-        auto descriptor = unknownText;
-        descriptor.name = name.c_str();
+        auto descriptor = unknownText; // destroyed before the property is read
+        copyText(descriptor.name, "Anything");
         const auto property = text(descriptor, "kept");
         EXPECT_RESULT(MOX_AddProperty(&session, remote.get(), &property), MOX_SUCCESS, "");
     }

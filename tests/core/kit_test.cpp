@@ -75,7 +75,7 @@ TEST_F(KitTest, AMethodStopsOrGoesOnAsItsRulesSay)
         {{.className = id.name, .afterForeign = goOn, .afterRefusal = goOn, .ifNull = IfNull::Skip}, 4, 2, "whole"},
     };
     for (const auto& [inputs, count, expected, end] : cases) {
-        MOX_Operation operation{.objects = {nullptr, objects, count}};
+        MOX_Operation operation{.objects = {{}, objects, count}};
         int handled = 0;
         const auto result = guarded([&, &inputs = inputs] {
             const bool whole = forEachInput(&session, &operation, inputs, [&](const ObjectRequest& request) {

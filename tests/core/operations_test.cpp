@@ -285,7 +285,8 @@ TEST(RequestData, BelongsToTheThreadUntilTheRequestEnds)
     static int cleanUps = 0;
     int value = 5;
     EXPECT_EQ(mox_addNVData("async", &value, [](void*) { ++cleanUps; }), 0);
-    EXPECT_EQ(mox_addOperationCleanup([](void* count) { ++*static_cast<int*>(count); }, &value), 0);
+    const MOX_OperationCleanup cleanUp{{}, [](void* count) { ++*static_cast<int*>(count); }, &value};
+    EXPECT_EQ(mox_addOperationCleanup(&cleanUp), 0);
     EXPECT_EQ(mox_getNVData("asyncMoxdTask"), &value);
     std::thread([] { EXPECT_EQ(mox_getNVData("asyncMoxdTask"), nullptr); }).join();
     mox_doOperationCleanup();

@@ -153,7 +153,7 @@ TEST_F(ResponseCacheTest, KeepsNoMoreThanItsLimits)
     auto container = object(ZORVANT_SAMPLECONTAINER_ID);
     MOX_Instance* objects[] = {container.get(), nullptr};
     request.restFormat = MOX_REST_XML;
-    request.op = {.opcode = MOX_OP_ENUMERATE_INSTANCES, .objects = {nullptr, objects, 1}};
+    request.op = {.opcode = MOX_OP_ENUMERATE_INSTANCES, .objects = {{}, objects, 1}};
     const auto cached = CachedReply::of(session, request, wwn);
     ASSERT_TRUE(cached);
     const auto token = currentToken();

@@ -317,11 +317,11 @@ TEST_F(StreamTest, CollectedRowsStayInTheSession)
 {
     session.flags = MOX_SESSION_STREAM | MOX_SESSION_COLLECT;
     EXPECT_EQ(stream(ZORVANT_SAMPLELIST_ID, 3, fillSample), "");
-    ASSERT_EQ(session.collected.count, 3);
-    const auto* last = session.collected.items[2];
+    const auto rows = takeCollected(session);
+    ASSERT_EQ(rows.size(), 3u);
+    const auto& last = rows[2];
     EXPECT_EQ(find(*last, ZORVANT_SAMPLELIST_SAMPLEUINT32_ID)->value.uint32, 2u);
     EXPECT_EQ(find(*last, ZORVANT_SAMPLELIST_SAMPLESTRINGARRAY_ID)->value.strings.count, 1);
-    MOX_FreeInstances(&session, session.collected.items, session.collected.count);
 }
 
 // Anybody may put a file into the folder of the response files.

@@ -2,5 +2,6 @@
 
 #include "tarix/list.h"
 
+SIZE(List, 36);
 SIZE(ListNode, 8);
 AT(ListNode, previous, 4);

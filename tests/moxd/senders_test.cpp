@@ -308,10 +308,8 @@ TEST_F(SendersTest, CollectModeAnswersWithTheRowsWhereItCannotKeepThem)
     session.flags = collecting;
     const std::string once = "<Request opcode='EnumerateInstances' objectCount='1'>" + ports + "</Request>";
     send(once);
-    const size_t count = session.collected.count;
+    const size_t count = takeCollected(session).size();
     ASSERT_GT(count, 0u);
-    MOX_FreeInstances(&session, session.collected.items, session.collected.count);
-    session.collected = {};
 
     EXPECT_EQ(rowsIn(send(twice)), 2 * count) << "in the daemon";
     char* text = nullptr;
@@ -322,7 +320,7 @@ TEST_F(SendersTest, CollectModeAnswersWithTheRowsWhereItCannotKeepThem)
     MOX_AsyncRecord sender{};
     describeCaller(sender, session, wwn, nullptr);
     EXPECT_EQ(rowsIn(moxd::runSaved(sender, once).reply), count) << "as an async request";
-    EXPECT_EQ(session.collected.count, 0);
+    EXPECT_TRUE(takeCollected(session).empty());
 }
 
 TEST_F(SendersTest, AReplyBelongsToItsSenderAndTheirAdministrators)

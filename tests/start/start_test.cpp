@@ -23,6 +23,7 @@ protected:
         const fs::path modules = tarix::path("/tarix/lib");
         fs::create_directories(modules);
         fs::copy_file(TEST_PLUGIN, modules / "libmox_plugin.so.1.0");
+        fs::copy_file(TEST_BATTERY, modules / "libmox_battery.so.1.0");
         fs::copy_file(TEST_PLUGIN, modules / "libmox_nameless.so.1.0"); // has no function of this name
         std::ofstream(modules / "libmox_broken.so.1.0") << "no library";
         std::ofstream(modules / "libmox_other.so.2") << "not looked at";
@@ -46,17 +47,19 @@ TEST_F(StartTest, FindsNoClassBeforeAndTheModulesClassesAfter)
         thread.join();
 
     EXPECT_EQ(new_num_classes, num_classes + 2);
-    const auto* entry = MOX_getClassByName("ZORVANT_PLUGIN");
+    const auto* entry = MOX_getClassByName("ZORVANT_BATTERY");
     ASSERT_NE(entry, nullptr);
-    EXPECT_EQ(entry->classId->index, num_classes);
-    EXPECT_EQ(MOX_getClassByRestName("plugin"), entry);
-    EXPECT_NE(MOX_getPropertyIdByName(entry->classId, "answer"), nullptr);
+    EXPECT_EQ(&new_classes[entry->classId->index], entry);
+    EXPECT_EQ(MOX_getClassByRestName("battery"), entry);
 
     uint8_t wwn[8];
     ASSERT_EQ(MOX_Initialize("test", &session, nullptr, wwn).code, MOX_SUCCESS);
-    auto object = newObject(&session, wwn, *entry->classId);
-    EXPECT_RESULT(MOX_GetInstance(&session, wwn, object.get()), MOX_SUCCESS, "");
-    EXPECT_EQ(integerOf(*object->properties.at(0)), 42);
+    const auto battery = newObject(&session, wwn, *entry->classId);
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, battery.get()), MOX_SUCCESS, "");
+    MOX_Instance* copy = nullptr;
+    EXPECT_RESULT(MOX_CloneObject(&session, &copy, battery.get()), MOX_SUCCESS, "");
+    EXPECT_EQ(textOf(*InstancePtr(copy)->properties.at(0)), "full");
+    EXPECT_EQ(MOX_getPropertyIdByName(entry->classId, "charge")->type, mox_ptype_uint8);
     EXPECT_EQ(new_num_classes, num_classes + 2);
 
     const auto bare = newObject(&session, wwn, *MOX_getClassByName("Zorvant_Bare")->classId);

@@ -24,7 +24,7 @@ int32_t mox_Fid2Swno(int32_t fabricId);
 // ---- Hardware
 
 int32_t getSwitchEnclosureModel(char* text, uint32_t size); // 0, or the platform's code
-int64_t getTraceDumpTime(void);                             // of this control processor's last one; -1: not known
+int32_t getTraceDumpTime(void);                             // of this control processor's last one; -1: not known
 
 // Stores the objects of the environmental monitor, for the caller to free. Returns their number, or -1.
 int32_t mox_getAllEmObjects(EmObject** out);
@@ -44,16 +44,18 @@ int32_t mox_getEthernetPortLinkSpeed(int32_t* speed, int32_t interface); // Mbit
 
 // Write the switch's IPv6 addresses with prefix lengths, and the IPv6 gateways of this control processor, as lists
 // separated by ";". A list ends before the first item that does not fit. Pass NULL for a list that you do not need.
-// useAuto includes autoconfigured addresses. Returns 0, or an error code of the platform.
-int32_t getSwitchIpAddressV6(char* addresses, uint32_t addressesSize, char* gateways, uint32_t gatewaysSize,
-                             int32_t useAuto);
-int32_t getSwitchIpAddressV6Only(char* addresses, uint32_t size); // autoconfigured ones if the switch uses them
+// useAuto includes autoconfigured addresses. The number of the switch is not read. Returns 0, or an error code of the
+// platform.
+int32_t getSwitchIpAddressV6(int32_t switchNumber, char* addresses, uint32_t addressesSize, char* gateways,
+                             uint32_t gatewaysSize, int32_t useAuto);
+// With autoconfigured addresses if the switch uses them.
+int32_t getSwitchIpAddressV6Only(int32_t switchNumber, char* addresses, uint32_t size);
 
 // Tells whether clients should use this address of the switch. They should not when it is deprecated.
 int32_t preferredServerAddress(const char* address);
 
-// Stores the IPv6 addresses that are not deprecated, as many as fit. Returns their number.
-int32_t getNonDeprecatedIPV6Addrs(char (*addresses)[128], int32_t room);
+// Stores the IPv6 addresses that are not deprecated, at most 79. Returns their number.
+int32_t getNonDeprecatedIPV6Addrs(char (*addresses)[128]);
 
 // ---- Settings
 

@@ -11,17 +11,12 @@ extern "C" {
 int32_t mox_validate_strtol(MOX_Session*, MOX_Instance*, const MOX_PropertyDesc*, const char* text, int32_t* out,
                             int32_t lower, int32_t upper, const char* name);
 
-// scheme://user:password@host:port/path
-struct MOX_UrlParts {
-    char scheme[16];
-    char user[128];
-    char password[256];
-    char host[256];  // without the brackets of an IPv6 address
-    char port[16];   // only for sftp URLs, and only with withPort; the URL must then have a port
-    char path[1024]; // with its leading slash
-};
-// -2: a separator is missing, or a part does not fit.
-int32_t parse_url(const char* url, MOX_UrlParts*, int32_t withPort);
+// Splits scheme://user:password@host:port/path. The path, which keeps its leading slash, has pathSize bytes; every
+// other buffer has room for the length of the URL and a NUL. The host comes without the brackets of an IPv6 address.
+// The port is only stored for sftp URLs, and only with withPort; the URL must then have one. Returns 0, or -2 when a
+// separator is missing or the path does not fit.
+int32_t parse_url(const char* url, char* scheme, char* user, char* password, char* host, char* port, char* path,
+                  int32_t withPort, uint32_t pathSize);
 
 // An error handler for libxml2. Its context is a buffer of 1024 bytes, which holds the last message.
 void mox_xml_error2(void* buffer, const char* format, ...) __attribute__((format(printf, 2, 3)));

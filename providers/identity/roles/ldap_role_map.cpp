@@ -5,6 +5,7 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "platform/events.h"
+#include "platform/lists.h"
 #include "platform/system/child.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
@@ -280,8 +281,9 @@ LdapRoleMap mox::readLdapRoleMap(void (*release)(List*))
     const std::unique_ptr<List, void (*)(List*)> owner(&list, release);
     LdapRoleMap map{moxReadLdapConfig(&list), {}};
     const auto copy = [](const char* text) { return text ? std::optional<std::string>(text) : std::nullopt; };
-    for (auto* node = map.count > 0 ? lstFirst(&list) : nullptr; node; node = lstNext(node)) {
-        const auto& entry = *reinterpret_cast<const LdapRoleEntry*>(node);
+    if (map.count <= 0)
+        return map;
+    for (const auto& entry : NodesOf<LdapRoleEntry>{list}) {
         map.entries.push_back(
             {copy(entry.ldapRole), copy(entry.switchRole), copy(entry.homeFabric), copy(entry.chassisRole)});
     }

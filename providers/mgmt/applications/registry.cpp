@@ -7,15 +7,13 @@
 
 #include <mox/app_registry.h>
 
+#include "platform/lists.h"
 #include "platform/result.h"
 #include "providers/mgmt/stored_settings.h"
-#include "tarix/list.h"
 
 using namespace mox;
 
 namespace {
-
-static_assert(sizeof(ListNode) == sizeof app_entry_t::links);
 
 std::mutex registryLock;
 List registry{};
@@ -43,22 +41,22 @@ void freeModels(List* models)
 std::vector<app_info_t> applications()
 {
     std::vector<app_info_t> all;
-    for (const ListNode* node = lstFirst(&registry); node; node = lstNext(node))
-        all.push_back(*reinterpret_cast<const app_entry_t*>(node)->application);
+    for (const auto& entry : NodesOf<app_entry_t>{registry})
+        all.push_back(*entry.application);
     return all;
 }
 
 void addModels(std::vector<data_model_t>& all, const app_entry_t& entry)
 {
-    for (const ListNode* node = lstFirst(entry.models); node; node = lstNext(node))
-        all.push_back(reinterpret_cast<const data_model_entry_t*>(node)->model);
+    for (const auto& node : NodesOf<data_model_entry_t>{*entry.models})
+        all.push_back(node.model);
 }
 
 std::vector<data_model_t> models()
 {
     std::vector<data_model_t> all;
-    for (const ListNode* node = lstFirst(&registry); node; node = lstNext(node))
-        addModels(all, *reinterpret_cast<const app_entry_t*>(node));
+    for (const auto& entry : NodesOf<app_entry_t>{registry})
+        addModels(all, entry);
     return all;
 }
 
@@ -174,16 +172,18 @@ List* createDataModelList(const data_model_t* models, int32_t count)
             freeModels(list);
             return nullptr;
         }
-        lstAdd(list, reinterpret_cast<ListNode*>(entry));
+        lstAdd(list, &entry->links);
     }
     return list;
 }
 
 app_entry_t* appGetNodeByID(const List* list, int32_t id)
 {
-    for (ListNode* node = list ? lstFirst(list) : nullptr; node; node = lstNext(node)) {
-        if (auto* entry = reinterpret_cast<app_entry_t*>(node); entry->application->feature.id == id)
-            return entry;
+    if (!list)
+        return nullptr;
+    for (auto& entry : NodesOf<app_entry_t>{*list}) {
+        if (entry.application->feature.id == id)
+            return &entry;
     }
     return nullptr;
 }
@@ -211,7 +211,7 @@ int32_t addAppRegistry(const app_info_t* application, const data_model_t* models
             return false;
         }
         *entry = made;
-        lstAdd(&registry, reinterpret_cast<ListNode*>(entry));
+        addTo(registry, entry->links);
         return true;
     });
 }
@@ -219,8 +219,10 @@ int32_t addAppRegistry(const app_info_t* application, const data_model_t* models
 int32_t getRteInfoByID_int(const char* id, rte_info_t* out)
 {
     return underLock([&] {
-        for (const ListNode* node = id && out ? lstFirst(&registry) : nullptr; node; node = lstNext(node)) {
-            const auto& environment = reinterpret_cast<const app_entry_t*>(node)->application->environment;
+        if (!id || !out)
+            return false;
+        for (const auto& entry : NodesOf<app_entry_t>{registry}) {
+            const auto& environment = entry.application->environment;
             if (strcmp(environment.id, id) == 0) {
                 *out = environment;
                 return true;
@@ -243,14 +245,12 @@ int32_t getFeatureInfoByID_int(int32_t id, feature_info_t* out)
 int32_t getModelInfoByID_int(data_model_t* out, const char* name, uint32_t major, uint32_t minor, uint32_t update)
 {
     return underLock([&] {
-        for (const ListNode* entry = out && name ? lstFirst(&registry) : nullptr; entry; entry = lstNext(entry)) {
-            const List* ofEntry = reinterpret_cast<const app_entry_t*>(entry)->models;
-            for (const ListNode* node = lstFirst(ofEntry); node; node = lstNext(node)) {
-                const auto& model = reinterpret_cast<const data_model_entry_t*>(node)->model;
-                if (identityOf(model) == std::tuple(std::string_view(name), major, minor, update)) {
-                    *out = model;
-                    return true;
-                }
+        if (!out || !name)
+            return false;
+        for (const auto& model : models()) {
+            if (identityOf(model) == std::tuple(std::string_view(name), major, minor, update)) {
+                *out = model;
+                return true;
             }
         }
         return false;

@@ -291,12 +291,13 @@ MOX_Result mox_fill_fpi_stthresh_prop(MOX_Session* session, MOX_Instance** insta
     return add(ZORVANT_FPIPOLICY_FRAMELOSS_ID, frameLoss);
 }
 
-MOX_Result mox_fill_fpi_policy_prop(MOX_Session* session, MOX_Instance** instance, const char* name)
+MOX_Result mox_fill_fpi_policy_prop(MOX_Session* session, MOX_Instance** instance, const FpiProfile*, int32_t,
+                                    const char* name)
 {
     return addText(session, instance, ZORVANT_FPIPOLICY_POLICYNAME_ID, "Failed to set policy prop", name);
 }
 
-MOX_Result mox_fill_fpi_action_prop(MOX_Session* session, MOX_Instance** instance, const FpiProfile* profile,
+MOX_Result mox_fill_fpi_action_prop(MOX_Session* session, MOX_Instance** instance, const FpiProfile* profile, int32_t,
                                     const char* parameter)
 {
     const auto result =

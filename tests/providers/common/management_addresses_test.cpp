@@ -173,15 +173,15 @@ TEST_F(FixedPortAddressTest, ModulesLearnWhichAddressesAreAboutToGo)
         table.local[1].flags = flag;
         EXPECT_EQ(setIPAddresses(table), 0);
         EXPECT_EQ(preferredServerAddress("2001:db8::10"), preferred) << flag;
-        EXPECT_EQ(getNonDeprecatedIPV6Addrs(texts, 2), listed) << flag;
+        EXPECT_EQ(getNonDeprecatedIPV6Addrs(texts), listed) << flag;
     }
     EXPECT_STREQ(texts[0], "2001:db8::10/64");
     EXPECT_EQ(preferredServerAddress("2001:db8::1"), 0); // the stored address only begins with this one
     EXPECT_EQ(preferredServerAddress("203.0.113.9"), 1);
 
-    EXPECT_EQ(getSwitchIpAddressV6Only(texts[1], 16), 0);
+    EXPECT_EQ(getSwitchIpAddressV6Only(0, texts[1], 16), 0);
     EXPECT_STREQ(texts[1], "2001:db8::10/64");
-    EXPECT_EQ(getSwitchIpAddressV6(texts[1], 15, nullptr, 0, 0), 0);
+    EXPECT_EQ(getSwitchIpAddressV6(0, texts[1], 15, nullptr, 0, 0), 0);
     EXPECT_STREQ(texts[1], ""); // must not be read as an address with the prefix length 6
 }
 

@@ -184,8 +184,8 @@ TEST_F(Settings, OtherProgramsBuildAnFpiProfileFromItsRecord)
     record.frameLoss.thresholds[FpiState::LOSS_LATENCY] = 9;
     const auto owner = make(fpi);
     auto* made = owner.get();
-    for (const auto& result : {mox_fill_fpi_policy_prop(&session, &made, "strict"),
-                               mox_fill_fpi_action_prop(&session, &made, &record, "twin"),
+    for (const auto& result : {mox_fill_fpi_policy_prop(&session, &made, nullptr, 0, "strict"),
+                               mox_fill_fpi_action_prop(&session, &made, &record, 0, "twin"),
                                mox_fill_fpi_stthresh_prop(&session, &made, &record, 4),
                                mox_fill_fpi_stthresh_prop(&session, &made, &record, 6)})
         EXPECT_EQ(result.code, MOX_SUCCESS);

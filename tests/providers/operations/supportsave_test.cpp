@@ -151,7 +151,7 @@ TEST_F(SupportSaveTest, RequestsOfOneSwitchTakeTurns)
         MOX_Request request{};
         request.op.opcode = MOX_OP_EXTRINSIC;
         copyText(request.op.opname, "SupportSave");
-        request.op.objects = {nullptr, listOf(std::move(object)), 1};
+        request.op.objects = {{}, listOf(std::move(object)), 1};
         mox_ExecuteOpCode(&own, wwn, &request, &request.op);
         EXPECT_EQ(errorsOf(*request.op.objects.instances[0]), "");
         mox_FreeRequest(&own, &request);

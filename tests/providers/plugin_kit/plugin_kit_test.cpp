@@ -442,19 +442,26 @@ TEST(ParserMessages, StayInTheirBuffer)
 
 TEST(TransferUrls, AreTakenApart)
 {
-    const auto partsOf = [](const std::string& url) {
-        MOX_UrlParts p;
-        const int32_t status = parse_url(url.c_str(), &p, 1);
-        return format("%d %s|%s|%s|%s|%s|%s", status, p.scheme, p.user, p.password, p.host, p.port, p.path);
+    const auto partsOf = [](const std::string& url, int32_t withPort = 1) {
+        std::vector<char> path(6), buffers[5];
+        for (auto& buffer : buffers)
+            buffer.resize(url.size() + 1);
+        auto& [scheme, user, password, host, port] = buffers;
+        port[0] = '-';
+        const int32_t status = parse_url(url.c_str(), scheme.data(), user.data(), password.data(), host.data(),
+                                         port.data(), path.data(), withPort, path.size());
+        return format("%d %s|%s|%s|%s|%s|%s", status, scheme.data(), user.data(), password.data(), host.data(),
+                      port.data(), path.data());
     };
     EXPECT_EQ(partsOf("sftp://joe:pw@[fe80::1]:22/a/b"), "0 sftp|joe|pw|fe80::1|22|/a/b");
     EXPECT_EQ(partsOf("sftp://joe:pw@host:22/a"), "0 sftp|joe|pw|host|22|/a");
-    EXPECT_EQ(partsOf("scp://joe:pw@[fe80::1]/a"), "0 scp|joe|pw|fe80::1||/a");
-    EXPECT_EQ(partsOf("ftp://joe:pw@host/a:b"), "0 ftp|joe|pw|host||/a:b");
-    for (const auto& url : Texts{"", "ftp", "ftp://joe:pw", "ftp://joe:pw@host", "ftp://joe@host/a",
-                                 "sftp://joe:pw@host/a:22/b", "sftp://joe:pw@[fe80::1/a", "sftp://joe:pw@[fe80::1]22/a",
-                                 "ftp://joe:pw@" + std::string(256, 'h') + "/a"})
-        EXPECT_EQ(partsOf(url), "-2 |||||") << url;
+    EXPECT_EQ(partsOf("sftp://joe:pw@host/a", 0), "0 sftp|joe|pw|host|-|/a");
+    EXPECT_EQ(partsOf("scp://joe:pw@[fe80::1]/a"), "0 scp|joe|pw|fe80::1|-|/a");
+    EXPECT_EQ(partsOf("ftp://joe:pw@host/a:bc"), "0 ftp|joe|pw|host|-|/a:bc");
+    for (const auto& url :
+         Texts{"ftp", "ftp://joe:pw", "ftp://joe:pw@host", "ftp://joe@host/a", "sftp://joe:pw@host/a:22/b",
+               "sftp://joe:pw@[fe80::1/a", "sftp://joe:pw@[fe80::1]22/a", "ftp://joe:pw@host/a:bcd"})
+        EXPECT_EQ(partsOf(url), "-2 ||||-|") << url;
 }
 
 } // namespace

@@ -113,8 +113,7 @@ TEST_F(FixedPortTest, EveryRowShowsItsOwnPort)
     session.flags = MOX_SESSION_STREAM | MOX_SESSION_COLLECT;
     tarix::fail("portGetName", 2);
     EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_SWITCHFCPORT_ID, wwn, &out), MOX_SUCCESS, "");
-    const auto collected = shown(owned(session.collected.items));
-    session.collected = {};
+    const auto collected = shown(takeCollected(session));
 
     session.flags = MOX_SESSION_REST;
     tarix::fail("portGetName", 2);

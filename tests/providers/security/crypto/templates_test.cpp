@@ -227,7 +227,7 @@ TEST_F(TemplatesTest, OptionsAreSetAndCheckedOutsideATemplateToo)
     const auto comply = [&](const char* action) {
         last = make("securityComplianceOperation", {{"securityComplianceAction", action}});
         MOX_Instance* objects[] = {last.get(), nullptr};
-        MOX_Operation operation{.objects = {nullptr, objects, 1}};
+        MOX_Operation operation{.objects = {{}, objects, 1}};
         EXPECT_RESULT(mox_SecurityComplianceOperation(&session, wwn, &operation), MOX_SUCCESS, "");
         return errorsOf(*last);
     };
