@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/root.h"
 
 using namespace tarix;
 
@@ -105,6 +106,10 @@ void geps_2env()
     };
     for (const auto& [name, value] : variables)
         setenv(name, value.c_str(), 1);
+    for (const auto& variable : variablesOfCommands()) { // a host may have cleared its environment
+        const auto end = variable.find('=');
+        setenv(variable.substr(0, end).c_str(), variable.c_str() + end + 1, 1);
+    }
 }
 
 void mox_registerGetNVData(void* (*get)(const char* name))
