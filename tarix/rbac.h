@@ -1,12 +1,33 @@
 // Role-based access control (RBAC) of requests and commands.
 #pragma once
 
-#include <cstdint>
+#include <mox/class.h>
 
-struct MOX_ClassId;
-struct MOX_Instance;
+#include "tarix/list.h"
 
 extern "C" {
+
+// An object, as the RBAC library reads it. What it does not need for its decision can be empty.
+struct RbacObject {
+    const MOX_ClassEntry* classEntry;
+    uint8_t targetWwn[8];
+    int32_t isLocal; // the target is this switch
+    int32_t keyCount;
+    List* properties; // of RbacProperty
+    List* propertyErrors;
+    mox_obj_err_t operationError;
+    mox_obj_err_t objectError;
+    int32_t operationErrorOpcode;
+    List associations;
+    List* newKeys;
+    int32_t restOperation; // -1, or from 16 for REST requests
+    const void* audit;
+};
+
+struct RbacProperty {
+    ListNode links;
+    const MOX_Property* property;
+};
 
 // Not 0: plain XML requests are not verified.
 extern int32_t LQAuthMode;
@@ -19,7 +40,7 @@ extern int32_t LQAuthMode;
                                  const char* method);
 
 // Not 0: the class is served in the chassis context, by logical switch 0.
-[[nodiscard]] int isChassisAcess_mox(const MOX_Instance*, int opcode);
+[[nodiscard]] int isChassisAcess_mox(const RbacObject*, int opcode);
 
 [[nodiscard]] int vyxRoleToRoleName(int role, char name[64]); // negative: no such role
 

@@ -10,6 +10,7 @@
 #include <mox/operation.h>
 
 #include "core/cache/partition.h"
+#include "core/objects/chassis_access.h"
 #include "core/objects/instance.h"
 #include "platform/allocated.h"
 #include "platform/events.h"
@@ -132,7 +133,7 @@ std::optional<CachedReply> CachedReply::of(MOX_Session& session, const MOX_Reque
 
 CachedReply::CachedReply(MOX_Session& session, const MOX_Request& request)
     : session(&session), object(request.op.objects.instances[0]), format(request.restFormat),
-      variant(variantOf(session, request)), ofChassis(isChassisAcess_mox(object, MOX_OP_ENUMERATE_INSTANCES) != 0)
+      variant(variantOf(session, request)), ofChassis(isServedByChassis(*object, MOX_OP_ENUMERATE_INSTANCES))
 {
     path = mox_getCacheFilename();
 }

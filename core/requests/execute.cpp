@@ -11,6 +11,7 @@
 #include "core/kit/provider.h"
 #include "core/kit/repeated_set.h"
 #include "core/objects/answer_budget.h"
+#include "core/objects/chassis_access.h"
 #include "core/objects/instance.h"
 #include "core/objects/secrets.h"
 #include "core/requests/extrinsic.h"
@@ -147,7 +148,7 @@ std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, 
     if (targetWwn)
         std::copy_n(targetWwn, sizeof(Wwn), target.emplace().begin());
     const int current = getMySwitch();
-    if (VF_ENABLED() && isChassisAcess_mox(&object, opcode))
+    if (VF_ENABLED() && isServedByChassis(object, opcode))
         return {{0, chassisFabric, target == wwnOf(current) ? wwnOf(0) : target}};
     const int32_t fabricId = ls_get_attribute(current, "FID", nullptr);
     if (fabricId == chassisFabric || !(session.flags & MOX_SESSION_ALL_FABRICS))

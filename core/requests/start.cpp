@@ -20,6 +20,7 @@
 #include "platform/log.h"
 #include "platform/switch/features.h"
 #include "platform/switch/switch_records.h"
+#include "platform/system/caller.h"
 #include "platform/system/paths.h"
 #include "tarix/chassis.h"
 #include "tarix/config.h"
@@ -93,6 +94,7 @@ constexpr EventWord eventWords[] = {
 
 void mox_initOnce()
 {
+    CallerInProcess::prepare();
     xmlInitParser(); // not when the library is loaded: the host process may first choose how libxml2 gets its memory
     buildClassTable();
     configProcessChassisInit();

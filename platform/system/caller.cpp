@@ -1,10 +1,14 @@
 #include "platform/system/caller.h"
 
+#include <sys/auxv.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <map>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -36,6 +40,59 @@ constexpr Application applications[] = {
 
 thread_local bool hasLostUser = false;
 thread_local const MOX_AuthInfo* requestRights = nullptr;
+thread_local const CallerEnvironment* threadsCaller = nullptr;
+
+// Held while the environment of the process names a caller.
+std::recursive_mutex processMutex;
+constexpr const char* librariesRead[] = {"CURRENT_VF", "VFROLEMAP"};
+
+std::string_view nameOf(std::string_view variable)
+{
+    return variable.substr(0, variable.find('='));
+}
+
+std::string_view valueIn(const std::vector<std::string>& variables, std::string_view name)
+{
+    const auto found = std::ranges::find(variables, name, nameOf);
+    return found == variables.end() ? "" : std::string_view(*found).substr(name.size() + 1);
+}
+
+std::string ofProcess(const std::string& name)
+{
+    const char* value = getenv(name.c_str());
+    return value ? value : "";
+}
+
+bool isPrivileged()
+{
+    return getauxval(AT_SECURE) != 0;
+}
+
+// The variables that name a caller in the environment of the process: what geps_2env writes there, which only the
+// switch OS knows in full, and what its libraries read beside that.
+const std::vector<std::string>& callersNames()
+{
+    static const auto& names = *new auto([] {
+        const std::lock_guard lock(processMutex);
+        std::vector<std::string> names{"LOGIN_ID", "ROLE_ID", "CURRENT_AD"};
+        names.insert(names.end(), std::begin(librariesRead), std::end(librariesRead));
+        for (const auto& name : names)
+            setenv(name.c_str(), "", 0);
+        std::map<std::string, std::string> before;
+        for (const char* const* variable = environ; *variable; ++variable)
+            before.emplace(nameOf(*variable), *variable);
+        geps_2env();
+        for (const char* const* variable = environ; *variable; ++variable) {
+            const std::string name(nameOf(*variable));
+            if (before[name] != *variable && std::ranges::find(names, name) == names.end())
+                names.push_back(name);
+        }
+        for (const auto& name : names)
+            setenv(name.c_str(), valueIn({before[name]}, name).data(), 1);
+        return names;
+    }());
+    return names;
+}
 
 int32_t groupOf(const char* role)
 {
@@ -148,7 +205,7 @@ std::string secAcctConvertGIDToStr(std::span<const int32_t> roles)
     return text;
 }
 
-CallerEnvironment::CallerEnvironment(const MOX_Session& session)
+CallerEnvironment::CallerEnvironment(const MOX_Session& session) : outer(std::exchange(threadsCaller, this))
 {
     const auto groups = callerGroups(session);
     const int logicalSwitch = getMySwitch();
@@ -160,16 +217,55 @@ CallerEnvironment::CallerEnvironment(const MOX_Session& session)
         "CHASSIS_ROLEID=" + std::to_string(groups[MOX_CHASSIS_ENTRY]),
         "VFROLEMAP=" + (isFilled(session.roleTable) ? secAcctConvertGIDToStr(session.roleTable) : ""),
     };
-    for (const auto& variable : variables)
-        list.push_back(variable.c_str());
-    list.push_back(nullptr);
-    geps_2env();
-    outerList = geps_use_variables(list.data());
 }
 
 CallerEnvironment::~CallerEnvironment()
 {
-    geps_use_variables(outerList);
+    threadsCaller = outer;
+}
+
+void CallerInProcess::prepare()
+{
+    callersNames();
+}
+
+CallerInProcess::CallerInProcess() : names(callersNames()), lock(processMutex), former(names.size())
+{
+    std::ranges::transform(names, former.begin(), ofProcess);
+    geps_2env();
+    for (const char* name : librariesRead) {
+        if (threadsCaller)
+            setenv(name, valueIn(threadsCaller->variables, name).data(), 1);
+        else if (isPrivileged()) // the host's user may have chosen the value
+            setenv(name, "", 1);
+    }
+}
+
+CallerInProcess::~CallerInProcess()
+{
+    for (size_t i = 0; i < names.size(); ++i)
+        setenv(names[i].c_str(), former[i].c_str(), 1);
+}
+
+std::vector<std::string> variablesForCommands()
+{
+    auto all = threadsCaller ? threadsCaller->variables : std::vector<std::string>();
+    const CallerInProcess caller;
+    for (const char* const* variable = environ; variable && *variable; ++variable) {
+        const auto name = nameOf(*variable);
+        const bool isCallers = std::ranges::find(callersNames(), name) != callersNames().end();
+        // Many variables can make a program run the user's code, so a privileged host only hands on its time zone.
+        if (isCallers ? name.size() + 1 < strlen(*variable) : !isPrivileged() || name == "TZ")
+            all.emplace_back(*variable);
+    }
+    return all;
+}
+
+std::string callerVariable(const char* name)
+{
+    if (const auto value = threadsCaller ? valueIn(threadsCaller->variables, name) : ""; !value.empty())
+        return std::string(value);
+    return withCaller([&] { return ofProcess(name); });
 }
 
 static int32_t mox_get_geps_app_name()

@@ -5,8 +5,11 @@
 #include <array>
 #include <cstdint>
 #include <iterator>
+#include <mutex>
 #include <span>
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 #include <sys/types.h>
@@ -76,8 +79,8 @@ std::array<int32_t, 256> callerGroups(const MOX_Session&);
 // Writes roles, one for each fabric, in the form that the platform's services pass on: "602:602:-1:..."
 std::string secAcctConvertGIDToStr(std::span<const int32_t> roles);
 
-// Tells the switch OS who the caller is. While an object of this class exists, the OS's libraries in this thread and
-// the commands that the thread runs find these variables:
+// Tells the switch OS who the caller is. While an object of this class exists, the commands that the thread runs find
+// these variables:
 //
 //   LOGIN_ID, CURRENT_AD, the audit context   by geps_2env
 //   TARIX_SWITCHNO, CURRENT_VF                the logical switch that was current when it was made
@@ -85,9 +88,8 @@ std::string secAcctConvertGIDToStr(std::span<const int32_t> roles);
 //   CHASSIS_ROLEID                            their chassis role as a group id, or -1
 //   VFROLEMAP                                 the session's role table; empty when that is
 //
-// The variables belong to the thread, so nobody has to wait, and objects can nest. Never call setenv, putenv or
-// unsetenv, which can crash the host's other threads. Read a variable with geps_getenv, and give a command another
-// value in ChildOptions::environment. Without a session, a plain geps_2env() is safe too.
+// They belong to the thread, so nobody has to wait, and objects can nest. Never call setenv, putenv or unsetenv, which
+// can crash the host's other threads. Give a command another value in ChildOptions::environment.
 class CallerEnvironment {
 public:
     explicit CallerEnvironment(const MOX_Session&);
@@ -95,11 +97,52 @@ public:
     CallerEnvironment(const CallerEnvironment&) = delete;
     CallerEnvironment& operator=(const CallerEnvironment&) = delete;
 
+    std::vector<std::string> variables; // "NAME=value"
+
 private:
-    std::vector<std::string> variables;
-    std::vector<const char*> list;
-    const char* const* outerList;
+    const CallerEnvironment* const outer;
 };
+
+// Some libraries of the switch OS ask the environment of the process who their caller is. While an object of this class
+// exists, they find the thread's caller there: the audit context, CURRENT_VF and VFROLEMAP. No other thread can have
+// one then, so keep it for a single call, and not while a command runs or something is waited for.
+class CallerInProcess {
+public:
+    CallerInProcess();
+    ~CallerInProcess();
+    CallerInProcess(const CallerInProcess&) = delete;
+    CallerInProcess& operator=(const CallerInProcess&) = delete;
+
+    // Adds these variables to the environment, empty, unless it has them. They stay, since a list that changes its
+    // length or its place would crash other threads that read it.
+    static void prepare();
+
+private:
+    const std::vector<std::string>& names;
+    const std::lock_guard<std::recursive_mutex> lock;
+    std::vector<std::string> former; // values
+};
+
+//   const int code = withCaller([&] { return secAcctGet(name, &record, &more, VF_ENABLED()); });
+template <class Call>
+decltype(auto) withCaller(const Call& call)
+{
+    const CallerInProcess caller;
+    return call();
+}
+
+// The same for all calls of a request that neither starts a command nor waits: those for accounts and roles.
+struct CallerOfLibraries {
+    explicit CallerOfLibraries(const MOX_Session& session) : environment(session) {}
+
+    const CallerEnvironment environment;
+    const CallerInProcess inProcess;
+};
+
+// The variables with which a command starts, the caller's before those of the process.
+std::vector<std::string> variablesForCommands();
+// One of them, or an empty text.
+std::string callerVariable(const char* name);
 
 // The calling application in the extension service's numbering.
 enum ApplicationCode : int32_t {

@@ -3,7 +3,6 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <spawn.h>
-#include <sys/auxv.h>
 #include <sys/mman.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -27,7 +26,6 @@
 #include "platform/system/paths.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
-#include "tarix/geps.h"
 
 using namespace std::chrono_literals;
 
@@ -137,14 +135,8 @@ std::vector<std::string> environmentWith(const std::vector<std::string>& changes
     std::for_each(changes.begin(), changes.end(), add);
     const auto search = "PATH=" + searchPath();
     add(search);
-    geps_2env();
-    for (const char* const* list = geps_environ(); list && *list; ++list)
-        add(*list);
-    // Many variables can make a program run the user's code, so a privileged host only hands on its time zone.
-    const bool isPrivileged = getauxval(AT_SECURE) != 0;
-    for (const char* const* list = environ; list && *list; ++list)
-        if (!isPrivileged || nameOf(*list) == "TZ")
-            add(*list);
+    const auto usual = variablesForCommands();
+    std::for_each(usual.begin(), usual.end(), add);
     return all;
 }
 

@@ -13,6 +13,7 @@
 #include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/result.h"
+#include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
@@ -21,7 +22,6 @@
 #include "platform/text/values.h"
 #include "tarix/cfgupdown.h"
 #include "tarix/ls.h"
-#include "tarix/geps.h"
 
 namespace mox {
 namespace {
@@ -179,8 +179,8 @@ Words wantedFiles(const RemoteFile& remote, int fabricId)
     host.protocol = protocol == Protocol::Ftp ? 1 : protocol == Protocol::Scp ? 2 : 0;
     host.flags = P2aHost::SEVERAL_FILES;
     host.logicalSwitch = ls_mgr_get_ls_id(fabricId);
-    const char* chassisRole = geps_getenv("CHASSIS_ROLEID");
-    const int mode = !VF_ENABLED() ? 2 : chassisRole && atoi(chassisRole) >= 0 ? 1 : 0;
+    const auto chassisRole = callerVariable("CHASSIS_ROLEID");
+    const int mode = !VF_ENABLED() ? 2 : !chassisRole.empty() && atoi(chassisRole.c_str()) >= 0 ? 1 : 0;
     char list[2048] = "";
     int32_t status = 0;
     if (p2a_files_send_receive(&host, list, 2, &status, mode, 0) < 0)

@@ -9,7 +9,6 @@
 #include "platform/switch/admin_domains.h"
 #include "providers/identity/local_account.h"
 #include "providers/plugin_kit/results.h"
-#include "tarix/geps.h"
 #include "tarix/ls.h"
 
 using namespace mox;
@@ -266,7 +265,7 @@ void getRoleStr(int32_t roleId, char name[64])
 int32_t mox_is_root_user()
 {
     constexpr std::string_view root = "root";
-    if (const char* login = geps_getenv("SWLOGNAME"))
+    if (const char* login = getenv("SWLOGNAME"))
         return login == root;
     char texts[1024];
     passwd entry{};

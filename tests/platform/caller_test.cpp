@@ -44,22 +44,20 @@ TEST_F(CallerTest, TellsWhoCalls)
     EXPECT_EQ(mox_get_extension_app_name(&session), REST_APPLICATION);
 }
 
-TEST_F(CallerTest, TheCallerIsExportedToTheOwnThreadAndItsCommandsAlone)
+TEST_F(CallerTest, CommandsFindTheCallerOfTheirThread)
 {
     const auto shown = [](const ChildOptions& options = {}) {
         return runChild({"sh", "-c", "echo $LOGIN_ID $ROLE_ID $CURRENT_VF ${VFROLEMAP%%:*}"}, options).output;
     };
     setenv("VFROLEMAP", "host", 1);
-    const std::vector<char*> before(environ, std::find(environ, environ + 10'000, nullptr) + 1);
     MOX_Session admin{}, unknown{};
     std::fill(std::begin(admin.roleTable), std::end(admin.roleTable), role::admin);
     gset_name("ada");
     gset_role("user");
     {
         const CallerEnvironment outer(admin);
-        EXPECT_TRUE(std::equal(before.begin(), before.end(), environ));
-        EXPECT_STREQ(geps_getenv("CURRENT_VF"), "128");
-        std::thread([] { EXPECT_EQ(geps_getenv("CURRENT_VF"), nullptr); }).join();
+        EXPECT_EQ(callerVariable("CURRENT_VF"), "128");
+        std::thread([] { EXPECT_EQ(callerVariable("CURRENT_VF"), ""); }).join();
         {
             const CallerEnvironment inner(unknown);
             EXPECT_EQ(shown(), "ada user 128\n");
@@ -69,7 +67,31 @@ TEST_F(CallerTest, TheCallerIsExportedToTheOwnThreadAndItsCommandsAlone)
     }
     gset_name("bob");
     EXPECT_EQ(shown(), "bob user host\n");
-    unsetenv("VFROLEMAP");
+    setenv("VFROLEMAP", "", 1);
+}
+
+// The closed libraries ask getenv, in whichever thread they run.
+TEST_F(CallerTest, TheProcessNamesOneCallerAtATimeAndForgetsThem)
+{
+    const auto named = [] { return std::string(getenv("LOGIN_ID")) + getenv("CURRENT_VF"); };
+    CallerInProcess::prepare();
+    char** const list = environ;
+    const auto length = std::find(environ, environ + 10'000, nullptr) - environ;
+    const auto call = [&](const char* name) {
+        gset_name(name);
+        const CallerEnvironment caller(session);
+        for (int i = 0; i < 200; ++i) {
+            const CallerInProcess inProcess;
+            EXPECT_EQ(named(), name + std::string("128"));
+            EXPECT_TRUE(withCaller([&] { return named() == name + std::string("128"); }));
+        }
+    };
+    std::thread ada(call, "ada"), bob(call, "bob");
+    ada.join();
+    bob.join();
+    EXPECT_EQ(named(), "");
+    EXPECT_EQ(environ, list);
+    EXPECT_EQ(std::find(environ, environ + 10'000, nullptr) - environ, length);
 }
 
 } // namespace

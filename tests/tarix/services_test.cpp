@@ -259,14 +259,12 @@ TEST(Rbac, RolesReadOrChange)
 TEST(Rbac, ChassisClassesRunInTheChassisContext)
 {
     reset();
-    MOX_Session session{};
     for (const bool ofChassis : {true, false}) {
         const MOX_ClassId chassisClass{-1, "zorvant_chassis", ""};
         const MOX_ClassId switchClass{-1, "Zorvant_Switch", ""};
-        MOX_Instance* instance;
-        ASSERT_EQ(MOX_AllocInstance(&session, nullptr, ofChassis ? &chassisClass : &switchClass, &instance).code, 0);
-        EXPECT_EQ(isChassisAcess_mox(instance, 0) != 0, ofChassis);
-        MOX_FreeInstance(&session, instance);
+        const MOX_ClassEntry entry{ofChassis ? &chassisClass : &switchClass};
+        const RbacObject object{.classEntry = &entry};
+        EXPECT_EQ(isChassisAcess_mox(&object, 0) != 0, ofChassis);
     }
 }
 

@@ -1,5 +1,6 @@
 // Zorvant_LogicalSwitch: lists, creates and deletes logical switches, and changes their fabric ids. For REST clients,
 // Create and Delete with lists of members only add and remove those ports.
+#include "platform/system/caller.h"
 #include "providers/ag_vf/logical/logical_switch.h"
 
 #include <mox/ag_vf.h>
@@ -12,7 +13,6 @@
 #include "platform/system/child.h"
 #include "platform/system/settle.h"
 #include "providers/ag_vf/logical/port_sets.h"
-#include "tarix/geps.h"
 #include "tarix/ls.h"
 
 namespace mox {
@@ -284,7 +284,6 @@ Wwn wwnOfLogicalSwitch(int32_t logicalSwitch)
 
 void disableLogicalSwitch(int32_t logicalSwitch)
 {
-    geps_2env();
     runSwitchDisable({logicalSwitch, ls_get_attribute(logicalSwitch, "FID", nullptr)});
 }
 
@@ -351,7 +350,6 @@ MOX_Result mox::mox_DeleteLogicalSwitchInstance(MOX_Session* session, MOX_Instan
 MOX_Result mox::mox_RenameLogicalSwitchInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_RENAME);
-    geps_2env();
     const int32_t fabricId = mox_validateLSInstance(request);
     const int32_t logicalSwitch = numberOf(request, fabricId, "Invalid VFID specified");
     MOX_Property* newKey = nullptr;
@@ -362,14 +360,13 @@ MOX_Result mox::mox_RenameLogicalSwitchInstance(MOX_Session* session, const uint
     MOX_LsStatus status{};
     checkManager(request, ls_mgr_new_fid_validate(logicalSwitch, newFabricId, &status));
     runSwitchDisable({logicalSwitch, fabricId}, {"IGNORE_UAM=TRUE"});
-    checkManager(request, ls_mgr_new_fid(logicalSwitch, newFabricId, &status));
+    checkManager(request, withCaller([&] { return ls_mgr_new_fid(logicalSwitch, newFabricId, &status); }));
     return success();
 }
 
 void disableSwitches()
 {
     guarded([] {
-        geps_2env();
         for (const auto& one : readLogicalSwitches().all)
             if (isFabricId(one.fabricId))
                 runSwitchDisable(one);

@@ -9,7 +9,6 @@
 #include "providers/ag_vf/logical/port_sets.h"
 #include "providers/common/slot_port_keys.h"
 #include "tarix/ge_port.h"
-#include "tarix/geps.h"
 #include "tarix/ls.h"
 
 namespace mox {
@@ -150,7 +149,6 @@ struct NamedPorts {
 void mox_ConfigureLogicalSwitchMembers(const ObjectRequest& request, MOX_InstanceList members, int32_t logicalSwitch,
                                        bool adding)
 {
-    geps_2env();
     const auto current = adding ? MOX_LsMembership{} : requiredMembers(request, logicalSwitch);
     const int32_t target = adding ? logicalSwitch : LS_DEFAULT_SWITCH;
     NamedPorts named{.leaving = adding ? nullptr : &current};

@@ -6,11 +6,11 @@
 #include "platform/guards.h"
 #include "platform/ports/gige_ports.h"
 #include "platform/ports/ports.h"
+#include "platform/system/caller.h"
 #include "platform/text/numbers.h"
 #include "providers/ag_vf/logical/logical_switch.h"
 #include "tarix/chassis.h"
 #include "tarix/ge_port.h"
-#include "tarix/geps.h"
 
 namespace mox {
 namespace {
@@ -289,7 +289,7 @@ bool mox_lsApplyMemberChange(const ObjectRequest& request, std::span<const PortM
     const auto apply = [&](const PortMove& move) { return applyMove(request, move.to, move.ports); };
     if (!std::ranges::all_of(moves, isValid))
         return false;
-    geps_2env();
+    const CallerInProcess caller;
     return std::ranges::all_of(moves, apply);
 }
 

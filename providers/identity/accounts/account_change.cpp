@@ -146,7 +146,7 @@ int32_t askForRights(const MOX_Session& session, const SecAcctRecord& account, c
 }
 
 AccountChange::AccountChange(MOX_Session* session, MOX_Instance* object, int32_t opcode)
-    : PropertySet(session, *object, opcode), secrets(instance), environment(*session)
+    : PropertySet(session, *object, opcode), secrets(instance), caller(*session)
 {
     record.name = textIn(instance, nameId);
     record.enabled = record.passwordChangeEnforced = record.locked = record.home = unchanged;

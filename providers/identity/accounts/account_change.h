@@ -84,7 +84,7 @@ private:
     void checkRightsToAddAndWithdraw(const SecAcctRecord& stored) const;
 
     const SecretsGuard secrets;
-    const CallerEnvironment environment;
+    const CallerOfLibraries caller;
     std::string role;
 };
 

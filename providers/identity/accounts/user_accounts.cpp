@@ -271,7 +271,7 @@ private:
 
 MOX_Result mox::mox_GetUserConfigInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const CallerEnvironment environment(*session);
+    const CallerOfLibraries caller(*session);
     const ReadRights rights;
     const auto* key = find(*instance, ZORVANT_USERCONFIG_NAME_ID);
     const char* name = key ? key->value.string : nullptr;
@@ -294,7 +294,7 @@ MOX_Result mox::mox_EnumerateUserConfigInstances(MOX_Session* session, const MOX
                                                  MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
-    const CallerEnvironment environment(*session);
+    const CallerOfLibraries caller(*session);
     const ReadRights rights;
     rights.require("show");
     const Accounts found(rights.allow("showuser") ? nullptr : geps_name(), true);

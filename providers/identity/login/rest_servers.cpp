@@ -7,12 +7,12 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "core/objects/secrets.h"
+#include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/text/words.h"
 #include "providers/identity/login/classes.h"
 #include "providers/identity/login/servers.h"
 #include "tarix/chassis_services.h"
-#include "tarix/geps.h"
 #include "tarix/resolver.h"
 
 using namespace mox;
@@ -50,11 +50,11 @@ using LdapClass = ServerClass<secLdapConf_t>;
 
 // ---- The classes
 
-// Wraps a call that runs a command and writes to the audit log, for which it needs the caller's environment.
+// Wraps a call that runs a command and writes to the audit log.
 template <int (*call)(secRadConf_t*)>
 int audited(secRadConf_t* server)
 {
-    geps_2env();
+    const CallerInProcess caller;
     const ChildSection children;
     return call(server);
 }

@@ -23,15 +23,14 @@ constexpr int32_t mustLogInFirst = 0x30000;
 // The name with which the caller has logged in; empty when it is not known.
 std::string callerName()
 {
-    geps_2env();
-    const std::string login(orEmpty(geps_getenv("LOGIN_ID")));
+    const auto login = callerVariable("LOGIN_ID");
     return login == "none" ? "" : login;
 }
 
 // Whether the caller has the right to change the account.
 bool mayManage(const MOX_Session& session, const std::string& name)
 {
-    const CallerEnvironment environment(session);
+    const CallerOfLibraries caller(session);
     int32_t code = 0;
     const auto account = readAccount(name.c_str(), code);
     return account && askForRights(session, *account, "change") == 0;
@@ -107,7 +106,6 @@ private:
     {
         gset_name(user.c_str());
         gset_eff_name(effectiveUser.c_str());
-        geps_2env();
     }
 
     const std::string name{orEmpty(geps_name())};

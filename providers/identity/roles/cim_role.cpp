@@ -4,6 +4,7 @@
 #include "core/kit/refusals.h"
 #include "platform/allocated.h"
 #include "platform/application_error.h"
+#include "platform/system/caller.h"
 #include "platform/text/beginnings.h"
 #include "platform/text/values.h"
 #include "providers/identity/roles/classes.h"
@@ -127,6 +128,7 @@ MOX_Result mox_EnumerateUserDefinedRoles(MOX_Session* session, ListBuilder list,
 
 MOX_Result mox::mox_CreateUserDefinedRoleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
+    const CallerOfLibraries caller(*session);
     return storeRole(session, instance, MOX_OP_CREATE, [](RbacRole* role) {
         const int code = drbac_role_add_rules_check(role);
         return code != 0 ? code : drbac_role_add(role, 0);
@@ -135,6 +137,7 @@ MOX_Result mox::mox_CreateUserDefinedRoleInstance(MOX_Session* session, MOX_Inst
 
 MOX_Result mox::mox_SetUserDefinedRoleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
+    const CallerOfLibraries caller(*session);
     return storeRole(session, instance, MOX_OP_SET, [](RbacRole* role) {
         const int code = drbac_role_change_rules_check(role);
         return code != 0 ? code : drbac_role_change(role);
@@ -143,6 +146,7 @@ MOX_Result mox::mox_SetUserDefinedRoleInstance(MOX_Session* session, MOX_Instanc
 
 MOX_Result mox::mox_DeleteUserDefinedRoleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
+    const CallerOfLibraries caller(*session);
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const auto name = roleName(request);
     checkRbac(request, drbac_role_delete_rules_check(name.c_str()));
@@ -153,6 +157,7 @@ MOX_Result mox::mox_DeleteUserDefinedRoleInstance(MOX_Session* session, MOX_Inst
 
 MOX_Result mox::mox_GetUserDefinedRoleInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
+    const CallerOfLibraries caller(*session);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto name = roleName(request);
     checkRbac(request, drbac_role_show_rules_check(name.c_str()));
@@ -165,6 +170,7 @@ MOX_Result mox::mox_GetUserDefinedRoleInstance(MOX_Session* session, const uint8
 MOX_Result mox::mox_EnumerateUserDefinedRoleInstances(MOX_Session* session, const MOX_ClassId* id,
                                                       const uint8_t* targetWwn, MOX_InstanceList* out)
 {
+    const CallerOfLibraries caller(*session);
     return mox_EnumerateUserDefinedRoles(session, {session, id, targetWwn, out}, MOX_OP_ENUMERATE_INSTANCES,
                                          [&](MOX_Instance& object) { check(MOX_AddAllProperties(session, &object)); });
 }
@@ -172,6 +178,7 @@ MOX_Result mox::mox_EnumerateUserDefinedRoleInstances(MOX_Session* session, cons
 MOX_Result mox::mox_EnumerateUserDefinedRoleInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
                                                          const uint8_t* targetWwn, MOX_InstanceList* out)
 {
+    const CallerOfLibraries caller(*session);
     return mox_EnumerateUserDefinedRoles(session, {session, id, targetWwn, out}, MOX_OP_ENUMERATE_INSTANCES,
                                          [](MOX_Instance&) {});
 }
@@ -180,6 +187,7 @@ MOX_Result mox::mox_EnumerateSelectedUserDefinedRoleInstances(MOX_Session* sessi
                                                               const uint8_t* targetWwn, MOX_InstanceList* out,
                                                               MOX_Instance* selection)
 {
+    const CallerOfLibraries caller(*session);
     const auto addSelected = [&](MOX_Instance& object) {
         for (const auto& selected : selection->properties)
             property(session, object, *selected->id);

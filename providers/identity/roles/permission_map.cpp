@@ -1,6 +1,7 @@
 // The permission of each role on each RBAC class.
 #include "core/kit/enumeration.h"
 #include "platform/allocated.h"
+#include "platform/system/caller.h"
 #include "platform/text/words.h"
 #include "providers/identity/roles/classes.h"
 #include "tarix/roles.h"
@@ -72,6 +73,7 @@ MOX_Result mox_EnumerateRBACInstanceKeys_priv(MOX_Session* session, ListBuilder 
 
 MOX_Result mox::mox_GetRBACInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
+    const CallerOfLibraries caller(*session);
     const ObjectRequest request(session, *instance, MOX_OP_NONE);
     const std::string name(request.requiredText(ZORVANT_RBAC_CLASS_ID, "missing class property"));
     const RbacValues permissions(name.c_str());
@@ -84,11 +86,13 @@ MOX_Result mox::mox_GetRBACInstance(MOX_Session* session, const uint8_t*, MOX_In
 MOX_Result mox::mox_EnumerateRBACInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                            MOX_InstanceList* out)
 {
+    const CallerOfLibraries caller(*session);
     return mox_EnumerateRBACInstanceKeys_priv(session, {session, id, targetWwn, out}, false);
 }
 
 MOX_Result mox::mox_EnumerateRBACInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                               MOX_InstanceList* out)
 {
+    const CallerOfLibraries caller(*session);
     return mox_EnumerateRBACInstanceKeys_priv(session, {session, id, targetWwn, out}, true);
 }

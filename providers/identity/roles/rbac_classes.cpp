@@ -3,6 +3,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/query.h"
+#include "platform/system/caller.h"
 #include "providers/identity/request_checks.h"
 #include "providers/identity/roles/classes.h"
 #include "providers/identity/roles/roles.h"
@@ -150,6 +151,7 @@ void writeRows(MOX_Session* session, RowWriter& rows, const Classes& classes, co
 MOX_Result mox::mox_EnumerateClassConfigInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                   MOX_InstanceList* out)
 {
+    const CallerOfLibraries caller(*session);
     ListBuilder refusal(session, id, targetWwn, out);
     if (session->queryCount < 0)
         return refusal.error(libraryError(MOX_QUERY_NOT_SUPPORTED, "Unsupported query parameter"));

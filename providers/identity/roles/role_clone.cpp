@@ -1,5 +1,6 @@
 // Makes a new role as a copy of another.
 #include "core/kit/method_objects.h"
+#include "platform/system/caller.h"
 #include "platform/text/values.h"
 #include "providers/identity/roles/classes.h"
 #include "providers/identity/roles/roles.h"
@@ -31,6 +32,7 @@ void cloneRole(const ObjectRequest& request)
 
 MOX_Result mox::mox_RbacRoleConfigOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
+    const CallerOfLibraries caller(*session);
     constexpr MethodObjects inputs{.className = "Zorvant_securityrbacRoleConfigOperation",
                                    .foreignText = "Not an instance of Zorvant_securityRbacRoleConfigOperation class",
                                    .foreignOpcode = MOX_OP_EXTRINSIC,

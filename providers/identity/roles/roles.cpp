@@ -1,4 +1,5 @@
 // Zorvant_RoleConfig: the roles of the system and of its administrators.
+#include "platform/system/caller.h"
 #include "providers/identity/roles/roles.h"
 
 #include "core/kit/enumeration.h"
@@ -310,6 +311,7 @@ void RoleRequest::classtolower()
 
 MOX_Result mox::mox_GetRoleConfigInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
+    const CallerOfLibraries caller(*session);
     if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
@@ -327,6 +329,7 @@ MOX_Result mox::mox_GetRoleConfigInstance(MOX_Session* session, const uint8_t*, 
 MOX_Result mox::mox_EnumerateRoleConfigInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                  MOX_InstanceList* out)
 {
+    const CallerOfLibraries caller(*session);
     if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     ListBuilder list(session, id, out);
@@ -340,6 +343,7 @@ MOX_Result mox::mox_EnumerateRoleConfigInstances(MOX_Session* session, const MOX
 
 MOX_Result mox::mox_CreateRoleConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
+    const CallerOfLibraries caller(*session);
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     auto role = roleOf(request);
     const int code = role.sendTo(drbac_role_add_rules_check);
@@ -357,6 +361,7 @@ MOX_Result mox::mox_CreateRoleConfigInstance(MOX_Session* session, MOX_Instance*
 
 MOX_Result mox::mox_SetRoleConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
+    const CallerOfLibraries caller(*session);
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     auto role = roleOf(request);
     int code = role.sendTo(drbac_role_change_rules_check);
@@ -379,6 +384,7 @@ MOX_Result mox::mox_SetRoleConfigInstance(MOX_Session* session, MOX_Instance* in
 
 MOX_Result mox::mox_DeleteRoleConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
+    const CallerOfLibraries caller(*session);
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     auto role = roleOf(request);
     if (role.name.empty())

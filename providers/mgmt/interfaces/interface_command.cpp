@@ -10,7 +10,6 @@
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "tarix/chassis_services.h"
-#include "tarix/geps.h"
 #include "tarix/ham.h"
 #include "tarix/ipadm.h"
 #include "tarix/switch.h"
@@ -179,9 +178,8 @@ EthifCommand mox_FormEthifCommand(const MOX_Session& session, const ManagementIn
                                   const std::vector<std::string>& arguments)
 {
     const CallerEnvironment caller(session);
-    const auto valueOf = [](const char* name) { return std::string(geps_getenv(name) ? geps_getenv(name) : ""); };
     const std::pair<const char*, std::string> context[] = {{"CURRENT_VF", std::to_string(scf_get_fid(getMySwitch()))},
-                                                           {"CHASSIS_ROLEID", valueOf("CHASSIS_ROLEID")}};
+                                                           {"CHASSIS_ROLEID", callerVariable("CHASSIS_ROLEID")}};
     const bool remote = !interface.isOnThisCp;
 
     EthifCommand command;
@@ -191,7 +189,7 @@ EthifCommand mox_FormEthifCommand(const MOX_Session& session, const ManagementIn
         const char* peer = get_peer_ip_str();
         command.words = {"/usr/bin/rsh", "-n", peer ? peer : ""};
         for (const char* name : {"ROLE_ID", "LOGIN_ID", "CURRENT_AD"})
-            command.words.push_back(name + ('=' + shellWord(valueOf(name))));
+            command.words.push_back(name + ('=' + shellWord(callerVariable(name))));
         for (const auto& [name, value] : context)
             command.words.push_back(name + ('=' + shellWord(value)));
     }

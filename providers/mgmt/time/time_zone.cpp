@@ -1,9 +1,9 @@
 // The time zone, which is set either by its offset from GMT or by its name.
 #include "core/kit/enumeration.h"
 #include "platform/switch/clock.h"
+#include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "providers/mgmt/time/time_service.h"
-#include "tarix/geps.h"
 
 namespace mox {
 namespace {
@@ -69,8 +69,7 @@ void setOffset(const ObjectRequest& request, int hours, int minutes)
 {
     if (const int code = tsValidateTimeZone(hours, minutes); code < 0)
         request.refuse(timeError(code, refusalOfZoneOffset(code)));
-    geps_2env();
-    if (const int code = applyZoneOffset(hours, minutes))
+    if (const int code = withCaller([&] { return applyZoneOffset(hours, minutes); }))
         addPropertyError(request.session, request.instance, ZORVANT_TIMEZONE_GMTOFFSETHOUR_ID,
                          platformError(code, "Timezone setting failed: Invalid offset value specified", MOX_ERROR,
                                        MOX_AREA_SECURITY));
@@ -78,8 +77,8 @@ void setOffset(const ObjectRequest& request, int hours, int minutes)
 
 void setName(const ObjectRequest& request, const std::string& name)
 {
-    geps_2env();
-    if (const int code = isPlainArgument(name, longestName) ? applyZoneName(name.c_str()) : -1)
+    const auto apply = [&] { return applyZoneName(name.c_str()); };
+    if (const int code = isPlainArgument(name, longestName) ? withCaller(apply) : -1)
         request.refuse(timeError(code, "Timezone setting failed: Invalid timezone"));
 }
 

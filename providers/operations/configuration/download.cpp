@@ -222,8 +222,10 @@ private:
 
         const CallerEnvironment caller(*session);
         char text[4096] = "";
-        const int code = configdownload(configurationFile, text, transfer.portToArea, transfer.validateOnly,
-                                        transfer.scope, transfer.sourceFabric);
+        const int code = withCaller([&] {
+            return configdownload(configurationFile, text, transfer.portToArea, transfer.validateOnly, transfer.scope,
+                                  transfer.sourceFabric);
+        });
         if (code == DOWNLOAD_FAILED_WITH_TEXT)
             refuse(errorOfPlatform(textOfField(text)));
         MOX_LOG(Debug, "configDownload_action retVal= %d", code);

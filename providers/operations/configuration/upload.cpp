@@ -78,7 +78,7 @@ std::string configurationOf(const ObjectRequest& answer, const ConfigTransfer& t
         answer.refuse(MOX_FILE_NOT_OPENED, notOpened);
     const CallerEnvironment caller(*answer.session);
     const int switchNumber = getSwitchNo();
-    const auto upload = uploadScope(answer, transfer);
+    const auto upload = withCaller([&] { return uploadScope(answer, transfer); });
     if (upload.status < 0) {
         raslog_post(switchNumber, UPLOAD_FAILED, upload.kind, 0);
         answer.refuse(applicationError(upload.status, errors.texts()));

@@ -25,7 +25,6 @@
 #include "providers/operations/firmware/silent_tool.h"
 #include "tarix/fup_history.h"
 #include "tarix/fup_status.h"
-#include "tarix/geps.h"
 
 using namespace mox;
 
@@ -250,7 +249,6 @@ int32_t mox_getSanityState(const char* host, const char* path, const char* user,
                            uint32_t slots, char message[1024])
 {
     constexpr int32_t unknownPlatform = -2;
-    geps_2env();
     int32_t platform = 0;
     if (check_local_platform(&platform) != 0)
         return unknownPlatform;

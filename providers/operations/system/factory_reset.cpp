@@ -102,7 +102,7 @@ MOX_Result mox::mox_FactoryReset(MOX_Session* session, const uint8_t* targetWwn,
     const CallerEnvironment caller(*session);
     const int answer = [&] {
         const ChildSection waitsForTools;
-        return factory_reset(flag);
+        return withCaller([&] { return factory_reset(flag); });
     }();
     if (answer == RESET_NEEDS_HTTPS_RESTART) {
         return startLater({}, {"/tarix/rbin/cipherutil", "restarthttps"})

@@ -54,6 +54,11 @@ const Role* roleOf(const char* name)
     return found == roles.end() ? nullptr : &found->second;
 }
 
+const Role* roleOfCaller()
+{
+    return roleOf(getenv("ROLE_ID"));
+}
+
 template <typename Test>
 const std::pair<const std::string, Role>* findRole(Test test)
 {
@@ -481,7 +486,7 @@ int secAcctRuleCheck1(int operation, int, const SecAcctRecord* request, const ch
     if (losesRole && secIsAcctSysNameDefault(request->name))
         return SEC_ACCT_OF_SYSTEM;
     const bool givesRole = !request->vfMode && request->role;
-    if (givesRole && !mayManage(roleOf(environment().role.c_str()), roleOf(request->role)))
+    if (givesRole && !mayManage(roleOfCaller(), roleOf(request->role)))
         return SEC_ACCT_NOT_PERMITTED;
     return 0;
 }
@@ -493,7 +498,7 @@ int secAcctADPermCheck(const char* name, const uint8_t*, int)
         return call.code;
     const Account* account = findAccount(name);
     const Role* role = account ? roleOf(account->role.c_str()) : nullptr;
-    return mayManage(roleOf(environment().role.c_str()), role) ? 0 : SEC_ACCT_NOT_PERMITTED;
+    return mayManage(roleOfCaller(), role) ? 0 : SEC_ACCT_NOT_PERMITTED;
 }
 
 int secAcctGetCurrUserVFMap(int32_t roles[256], const char* callerGroups)

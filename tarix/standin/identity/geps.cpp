@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "tarix/standin/call.h"
-#include "tarix/standin/of_thread.h"
 #include "tarix/standin/root.h"
 
 using namespace tarix;
@@ -94,56 +93,23 @@ void gset_interface(int code)
     environment().interface = code;
 }
 
-namespace {
-
-struct Variables {
-    std::vector<std::string> copied;
-    std::vector<const char*> all;
-};
-thread_local const char* const* furtherVariables;
-
-} // namespace
-
 void geps_2env()
 {
     const auto& request = environment();
-    auto& copied = ofThread<Variables>().copied;
-    copied = {
-        "LOGIN_ID=" + (request.name.empty() ? "none" : request.name),
-        "ROLE_ID=" + request.role,
-        "CURRENT_AD=" + std::to_string(request.adminDomain),
-        "GEPS_EFF_NAME=" + request.effectiveName,
-        "GEPS_EFF_IP_ADDR=" + request.effectiveAddress,
-        "GEPS_ROLE=" + request.role,
+    const std::pair<const char*, std::string> variables[] = {
+        {"LOGIN_ID", request.name.empty() ? "none" : request.name},
+        {"ROLE_ID", request.role},
+        {"CURRENT_AD", std::to_string(request.adminDomain)},
+        {"GEPS_EFF_NAME", request.effectiveName},
+        {"GEPS_EFF_IP_ADDR", request.effectiveAddress},
+        {"GEPS_ROLE", request.role},
     };
-    for (auto& variable : variablesOfCommands())
-        copied.push_back(std::move(variable));
-}
-
-const char* const* geps_use_variables(const char* const* variables)
-{
-    return std::exchange(furtherVariables, variables);
-}
-
-const char* const* geps_environ()
-{
-    auto& [copied, all] = ofThread<Variables>();
-    all.clear();
-    for (auto* variable = furtherVariables; variable && *variable; ++variable)
-        all.push_back(*variable);
-    for (const auto& variable : copied)
-        all.push_back(variable.c_str());
-    all.push_back(nullptr);
-    return all.data();
-}
-
-const char* geps_getenv(const char* name)
-{
-    const auto start = std::string(name) + '=';
-    for (auto* variable = geps_environ(); *variable; ++variable)
-        if (std::string_view(*variable).starts_with(start))
-            return *variable + start.size();
-    return getenv(name);
+    for (const auto& [name, value] : variables)
+        setenv(name, value.c_str(), 1);
+    for (const auto& variable : variablesOfCommands()) { // a host may have cleared its environment
+        const auto end = variable.find('=');
+        setenv(variable.substr(0, end).c_str(), variable.c_str() + end + 1, 1);
+    }
 }
 
 void mox_registerGetNVData(void* (*get)(const char* name))

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <string_view>
 
 #include <strings.h>
@@ -15,9 +16,6 @@
 using namespace tarix;
 
 int32_t LQAuthMode;
-
-// Defined by the management library; NULL in a process without it.
-extern "C" __attribute__((weak)) const char* mox_getClassName(const MOX_Instance*);
 
 namespace {
 
@@ -104,7 +102,8 @@ bool mayUse(int roleId, std::string_view command, std::string_view option)
 
 int callerMayUse(const char* command, const char* option)
 {
-    const auto role = model().part<Accounts>().roles.find(environment().role);
+    const char* name = getenv("ROLE_ID");
+    const auto role = model().part<Accounts>().roles.find(name ? name : "");
     return role != model().part<Accounts>().roles.end() && mayUse(role->second.id, command, option) ? 0 : -1;
 }
 
@@ -156,13 +155,12 @@ int verifyRbac_mox(const MOX_ClassId* classId, int opcode, int userRole, int cha
     return call.fails ? call.code : verify(classId, opcode, userRole, chassisRole, fabricId, method);
 }
 
-int isChassisAcess_mox(const MOX_Instance* instance, int)
+int isChassisAcess_mox(const RbacObject* object, int)
 {
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    const char* name = instance && mox_getClassName ? mox_getClassName(instance) : nullptr;
-    return name && model().part<Accounts>().chassisClasses.contains(name);
+    return model().part<Accounts>().chassisClasses.contains(object->classEntry->classId->name);
 }
 
 int vyxRoleToRoleName(int id, char text[64])

@@ -1,9 +1,11 @@
 #include "tarix/config_transfer.h"
 
 #include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <functional>
 #include <fstream>
 
-#include "tarix/geps.h"
 #include "tarix/port.h"
 #include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/call.h"
@@ -39,8 +41,9 @@ int refuse(const std::string& text)
 // switch.
 bool mayTransfer(const LogicalSwitch* only)
 {
-    const char* role = geps_getenv("CHASSIS_ROLEID");
-    if (!model().chassis.virtualFabrics || only == currentSwitch() || !role || atoi(role) >= 0)
+    const char* roles = getenv("VFROLEMAP"); // the last one is that on the chassis
+    const char* last = roles ? strrchr(roles, ':') : nullptr;
+    if (!model().chassis.virtualFabrics || only == currentSwitch() || !last || atoi(last + 1) >= 0)
         return true;
     refuse("Chassis permission is needed");
     return false;

@@ -402,12 +402,11 @@ TEST_F(ChassisPluginKit, KnowsWhatAUserMayWorkOn)
 TEST_F(PluginKit, TellsRootByTheLoginName)
 {
     EXPECT_EQ(mox_is_root_user(), geteuid() == 0);
-    for (const auto& [login, isRoot] : {std::pair{"SWLOGNAME=root", 1}, {"SWLOGNAME=rootless", 0}}) {
-        const char* const variables[] = {login, nullptr};
-        const auto* former = geps_use_variables(variables);
+    for (const auto& [login, isRoot] : {std::pair{"root", 1}, {"rootless", 0}}) {
+        setenv("SWLOGNAME", login, 1);
         EXPECT_EQ(mox_is_root_user(), isRoot) << login;
-        geps_use_variables(former);
     }
+    unsetenv("SWLOGNAME");
 }
 
 // ---- Values
