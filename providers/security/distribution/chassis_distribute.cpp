@@ -2,11 +2,11 @@
 #include <mox/distributed_chassis.h>
 
 #include "platform/switch/wwn.h"
+#include "platform/system/caller.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "providers/security/distribution/classes.h"
 #include "providers/security/distribution/distribution.h"
-#include "tarix/geps.h"
 #include "tarix/ipfilter.h"
 #include "tarix/ls.h"
 
@@ -141,7 +141,7 @@ std::vector<DistChassis> distribute(const ObjectRequest& request, bool virtualFa
     for (const auto& chassis : all)
         if (chassis.capabilities != 0)
             sent.domains[sent.domainCount++] = chassis.domain;
-    if (const int code = chassisDistribute(&sent, logicalSwitch))
+    if (const int code = withCaller([&] { return chassisDistribute(&sent, logicalSwitch); }))
         request.refuse(
             securityError(code, format("ChassisDistribute operation failed. %s", textOr(aclMapError(code), ""))));
     return all;
@@ -177,7 +177,6 @@ MOX_Result mox::mox_ChassisDistributeSecurityPolicy(MOX_Session* session, const 
                                    .ifNull = IfNull::Stop,
                                    .opcode = MOX_OP_SET};
     const bool virtualFabrics = VF_ENABLED();
-    geps_2env();
     InstanceList results;
     const auto [allSent, result] = serveInputs(session, operation, inputs, [&](const ObjectRequest& request) {
         for (const auto& chassis : distribute(request, virtualFabrics)) {

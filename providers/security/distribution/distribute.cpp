@@ -8,7 +8,6 @@
 #include "platform/text/comma_lists.h"
 #include "providers/security/distribution/classes.h"
 #include "providers/security/distribution/distribution.h"
-#include "tarix/geps.h"
 
 using namespace mox;
 using namespace mox::policy;
@@ -207,7 +206,6 @@ MOX_Result mox::mox_DistributeSecurityPolicy(MOX_Session* session, const uint8_t
                      [&](const ObjectRequest& request) { request.refuse(MOX_NOT_SUPPORTED, notHere); });
         return failure(MOX_SUCCESS, notHere);
     }
-    geps_2env();
     Status status;
     InstanceList results;
     const bool allSent = forEachInput(session, operation, inputs, [&](const ObjectRequest& request) {

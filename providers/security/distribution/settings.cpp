@@ -1,11 +1,11 @@
 // Which databases the switch accepts from others, and the fabric-wide consistency policy.
 #include "core/kit/enumeration.h"
+#include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/text/comma_lists.h"
 #include "providers/security/distribution/classes.h"
 #include "providers/security/distribution/distribution.h"
 #include "tarix/config.h"
-#include "tarix/geps.h"
 #include "tarix/roles.h"
 
 using namespace mox;
@@ -60,7 +60,7 @@ int fabwideDoconfigureDist(const std::vector<const char*>& names, int accept)
     const auto keys = std::span(aclDBTypeToAccCfgName).subspan(1);
     if (std::ssize(names) > std::ranges::count_if(keys, hasSetting))
         return ACL_BAD_VALUE;
-    return fddConfigureDist(names.data(), names.size(), accept);
+    return withCaller([&] { return fddConfigureDist(names.data(), names.size(), accept); });
 }
 
 const char* problemOf(int code)
@@ -127,7 +127,8 @@ void setFabricWide(const ObjectRequest& request)
         refuseSaying(request, MOX_INVALID_PARAMETER, invalidInput);
 
     const auto text = joinListWithin(requested.entries, longestPolicyList - 1, ";");
-    const int code = text ? fddSetFabwide(withoutSpaces(*text).c_str()) : ACL_BAD_FABRIC_WIDE;
+    const int code =
+        text ? withCaller([&] { return fddSetFabwide(withoutSpaces(*text).c_str()); }) : ACL_BAD_FABRIC_WIDE;
     if (code == ACL_BAD_FABRIC_WIDE)
         request.refuse(securityError(
             code, "The Valid Policies are : strict/tolerant-scc/dcc/fcs. Please enter a policy only once. The "
@@ -167,7 +168,6 @@ MOX_Result mox::mox_EnumeratePolicyDistCfgInstances(MOX_Session* session, const 
 MOX_Result mox::mox_SetPolicyDistCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    geps_2env();
     const ChildSection children;
     if (const int code = rbac_init(RBAC_OF_LIBRARY))
         refuseSaying(request, securityError(code, "rbac_init failed"), "rbac_init failed.");
@@ -205,6 +205,5 @@ MOX_Result mox::mox_FabricWidePolicyDistribute(MOX_Session* session, const uint8
                                    .foreignOpcode = MOX_OP_EXTRINSIC,
                                    .ifNull = IfNull::Stop,
                                    .opcode = MOX_OP_SET};
-    geps_2env();
     return serveInputs(session, operation, inputs, setFabricWide).result;
 }
