@@ -5,6 +5,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/security/policies.h"
 #include "tarix/standin/security/transactions.h"
+#include "tarix/standin/used_memory.h"
 #include "tarix/fcoe.h"
 #include "tarix/ipfilter.h"
 
@@ -157,9 +158,10 @@ int fcoe_lcfg_commit_front_end(int)
     return end(__func__, &Transactions::fcoe);
 }
 
-int fcoe_transshow_front_end(int32_t* abortable)
+int fcoe_transshow_front_end(FcoeTransaction* out)
 {
-    return show(__func__, &Transactions::fcoe, abortable);
+    *out = usedMemory<FcoeTransaction>();
+    return show(__func__, &Transactions::fcoe, &out->abortable);
 }
 
 int ipfTransBegin()
