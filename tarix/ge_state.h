@@ -42,7 +42,7 @@ constexpr int GE_CONFIG_PERSISTENT_DISABLE = 1;
 void fgePortCfgGet(SwitchHandle, int gePort, GePortConfig*, int setting);
 [[nodiscard]] int ge_portcfg_set(int gePort, int value, int setting);
 
-// A counter of 64 bits among words of 32, which it is aligned as.
+// A counter of 64 bits, aligned as one of 32.
 struct GeCount {
     GeCount() = default;
     constexpr GeCount(uint64_t value) : high(value >> 32), low(value) {}

@@ -16,7 +16,7 @@ struct MsGatewayFPort {
 struct MsGatewayEdge {
     char name[256];
     uint8_t wwn[8];
-    int32_t linksSize; // in units of 8 bytes
+    int32_t linksSize; // of the text, in units of 8 bytes
     char links[8];
 };
 
@@ -47,7 +47,7 @@ struct MsGateway {
     List fPortEntries;
     List edges;
 };
-constexpr int32_t msGatewayEdgeGap = 4; // the next gateway begins so much later for each edge entry
+constexpr int32_t msGatewayEdgeGap = 4; // unused bytes between the lists and the next gateway, for each edge entry
 
 struct MsGatewayList {
     int32_t count;
