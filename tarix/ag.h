@@ -1,5 +1,5 @@
-// Access Gateway: hosts log in at F-ports, and N-ports connect these to the fabric. Ports are user port numbers. A list
-// of ports is an array of bytes with its length. Each record is one block, for the caller to free.
+// Access Gateway: hosts log in at F-ports, and N-ports connect these to the fabric. Ports are user port numbers, and a
+// list of ports has a byte for each. The caller frees the records that it gets, but not the lists in them.
 #pragma once
 
 #include <cstdint>
@@ -60,31 +60,44 @@ enum AgPortType : int32_t { AG_F_PORT = 0, AG_N_PORT = 1, AG_OFFLINE_PORT = 0xff
 
 struct AgPortList {
     int32_t count;
-    uint8_t ports[AG_PORT_LIMIT];
+    uint8_t* ports;
 };
 
 struct AgNPortInfo {
     int32_t port;
     uint32_t address;
+    uint8_t reserved8[20];
     int32_t online;
-    AgPortList currentFPorts; // F-ports that use this N-port at present
-    AgPortList configuredFPorts;
-    AgPortList staticFPorts;
+    uint8_t* currentFPorts; // F-ports that use this N-port at present
+    uint8_t* configuredFPorts;
+    uint8_t* staticFPorts;
+    uint8_t staticFPortCount;
+    uint8_t currentFPortCount;
+    uint8_t configuredFPortCount;
+    uint8_t reserved47;
     uint8_t attachedPortWwn[8];
+    uint8_t reserved56[8];
     uint8_t fabricName[8];
+    uint8_t reserved72[12];
     char attachedSwitchName[256];
     char attachedSwitchAddress[256];
     int32_t attachedPort;
 };
 
 struct AgFPortInfo {
-    int32_t port;
+    struct NPorts { // AG_NO_PORT: none
+        uint8_t current;
+        uint8_t preferred;
+        uint8_t configured;
+    };
+
+    uint8_t reserved0[4];
     uint32_t address;
+    uint8_t reserved8[20];
     int32_t online;
     int32_t isStatic;
-    uint8_t currentNPort; // AG_NO_PORT when there is none, as in the next two
-    uint8_t preferredNPort;
-    uint8_t configuredNPort;
+    NPorts* nPorts;
+    uint8_t reserved40[4];
     int32_t loginExceeded;
 };
 
@@ -116,7 +129,8 @@ enum AgStaticChange : int32_t { AG_STATIC_ADD = 2, AG_STATIC_REMOVE = 3, AG_STAT
 [[nodiscard]] int agd_get_staticfport_config(int fPort); // 1: the port has a static mapping
 [[nodiscard]] int agd_is_sfportsconfigured(void);        // not 0: there are static mappings
 
-[[nodiscard]] int agd_portcfgnporttopo(int nPort, const uint8_t* fPorts, int count); // replaces its configured F-ports
+// Replaces the configured F-ports of an N-port. The list is never NULL, also when it is empty.
+[[nodiscard]] int agd_portcfgnporttopo(int nPort, const uint8_t* fPorts, int count);
 
 // -14, -15 and -16 are failures.
 [[nodiscard]] int agd_mapdel(int nPort, const uint8_t* fPorts, int count, int* refusedPort);
@@ -126,6 +140,7 @@ enum AgStaticChange : int32_t { AG_STATIC_ADD = 2, AG_STATIC_REMOVE = 3, AG_STAT
 // An empty list removes all.
 [[nodiscard]] int agd_staticportcfgnporttopo(int nPort, const uint8_t* fPorts, int count, int change);
 
+// The caller's list has room for all user ports.
 [[nodiscard]] int aglib_getprefnport(int nPort, AgPortList* fPorts);
 [[nodiscard]] int aglib_setprefnport(int nPort, const uint8_t* fPorts, int count); // negative on failure
 [[nodiscard]] int aglib_delprefnport(int nPort, const uint8_t* fPorts, int count);
@@ -164,9 +179,10 @@ enum AgGroupEdit : int32_t {
 
 struct AgPortGroup {
     uint32_t id;
+    AgPortList nPorts;
     char name[64]; // empty: there is no such group
     uint32_t modes;
-    AgPortList nPorts;
+    uint8_t reserved80[4];
     AgPortList fPorts;
 };
 
@@ -198,11 +214,12 @@ struct AgPortGroup {
 
 struct AgDevice {
     uint8_t portWwn[8];
-    uint32_t address;
+    uint8_t reserved8[16];
 };
 struct AgDevices {
     int32_t count;
-    AgDevice* devices;
+    uint8_t reserved4[4];
+    AgDevice devices[1]; // as many as counted
 };
 
 AgDevices* agd_get_fport_wwninfo(int fPort);                  // NULL when there is none

@@ -16,15 +16,21 @@ enum EsmProtocol : uint16_t { ESM_LAN_MODE = 0x4000, ESM_ANY_LAN_MODE = 0xc000 }
 enum EsmPortField : uint16_t { ESM_PORT_AUTO_NEGOTIATION = 0x1, ESM_PORT_SPEED = 0x2, ESM_PORT_FEC = 0x20 };
 
 struct EsmPortConfig {
-    int32_t port;  // user port
+    int32_t port; // user port
+    uint8_t reserved4[4];
     uint16_t kind; // 2: GE port
+    uint8_t reserved10[10];
     int32_t speed; // EsmSpeed
     int32_t autoNegotiation;
     int32_t unassigned; // -1 in requests
+    uint8_t reserved32[35];
     uint8_t fecMode;
+    uint8_t reserved68[16];
     uint16_t protocol;
+    uint8_t reserved86[34];
     uint16_t validMask; // in a request, both hold the EsmPortField bits of the changed fields
     uint16_t changeMask;
+    uint8_t reserved124[4];
 };
 
 // The settings of a port, or for -1 of all ports of the kind. The caller frees the array.

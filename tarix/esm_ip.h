@@ -27,9 +27,12 @@ struct esm_ipaddr_rec {
 
     char name[32];
     int32_t uport;
+    uint8_t reserved36[2];
     int16_t unassigned; // -1 in requests
     uint16_t dp;
+    uint8_t reserved42[2];
     uint16_t vlan;
+    uint8_t reserved46[2];
     uint16_t mtu;
     uint8_t family;
     uint8_t ifFlags;
@@ -38,16 +41,21 @@ struct esm_ipaddr_rec {
     uint32_t changeMask; // EsmIpField bits of the fields that a request sets
     uint8_t address[16];
     uint8_t mask[16];
+    uint8_t reserved96[8];
 };
 
 struct esm_iproute_rec {
     int32_t uport;
+    uint8_t reserved4[4];
     uint32_t unassigned; // 0xffff in requests
     uint8_t family;
+    uint8_t reserved13;
     uint16_t dp;
+    uint8_t reserved16[8];
     uint32_t status;
     uint32_t validMask;
     uint32_t changeMask;
+    uint8_t reserved36[4];
     uint8_t address[16]; // the destination
     uint8_t mask[16];
     uint8_t gateway[16]; // zeros: none
@@ -72,24 +80,34 @@ void esm_iproute_flags_ntos(char text[esmFlagsTextSize], uint32_t status);
 // Finds the largest packet that reaches a destination.
 constexpr uint16_t esmSmallestProbe = 64;
 struct EsmPathProbe {
+    enum Tool : uint32_t { PATH_MTU = 3 };
+    enum Limit : uint32_t { USUAL_LIMIT = 32000 };
     enum Option : uint16_t { WITH_L2COS = 0x8 };
 
-    uint32_t tool = 3;
-    uint16_t node = 0;
-    uint32_t uport = 0;
-    uint8_t source[16]{};
-    uint8_t destination[16]{};
-    uint16_t family = 0;
-    uint16_t size = esmSmallestProbe;
-    uint16_t typeOfService = 0;
-    uint16_t l2cos = 0;
-    uint32_t limit = 32000;
-    uint16_t options = 0;
+    uint32_t tool;
+    uint8_t reserved4[4];
+    uint16_t node;
+    uint8_t reserved10[2];
+    uint32_t uport;
+    uint8_t source[16];
+    uint8_t destination[16];
+    uint16_t family;
+    uint8_t reserved50[2];
+    uint16_t size; // esmSmallestProbe
+    uint16_t typeOfService;
+    uint8_t reserved56[2];
+    uint16_t l2cos;
+    uint32_t limit;
+    uint8_t reserved64[48];
+    uint16_t options;
+    uint8_t reserved114[62];
 };
 struct EsmPathReply {
     enum Attempt : uint8_t { PEER_SEEN = 0x40 };
 
+    uint8_t reserved0[116];
     uint8_t attempts[3];
+    uint8_t reserved119[45];
     uint32_t mtu; // esmSmallestProbe when no answer came
 };
 constexpr int esmPortNotOnline = -102;

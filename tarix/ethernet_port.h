@@ -39,6 +39,7 @@ enum BreakoutMode : int32_t { BREAKOUT_ENABLED = 0, BREAKOUT_DISABLED = 1 };
 struct EthernetCounters {
     uint32_t frames[26];    // by size, error and kind
     uint32_t pauseTimes[8]; // by priority
+    uint8_t reserved136[120];
 };
 enum PortAdminCommand : int32_t { PORT_READ_ETHERNET_COUNTERS = 96 };
 [[nodiscard]] int fportAdmin(SwitchHandle, int port, int command, void* record);

@@ -9,6 +9,11 @@ extern "C" {
 [[nodiscard]] int fcoe_transbegin_front_end(int); // the new transaction's id
 [[nodiscard]] int fcoe_transabort_front_end(int);
 [[nodiscard]] int fcoe_lcfg_commit_front_end(int);
-[[nodiscard]] int fcoe_transshow_front_end(int32_t* abortable); // 0: none is open, else the id
+
+struct FcoeTransaction {
+    int32_t abortable;
+    uint8_t reserved4[252];
+};
+[[nodiscard]] int fcoe_transshow_front_end(FcoeTransaction*); // 0: none is open, else the id
 
 } // extern "C"

@@ -29,7 +29,9 @@ enum FcoeCarrier : int32_t { FCOE_ON_INTERFACE = 1, FCOE_ON_CHANNEL = 2 };
 [[nodiscard]] int mox_validate_fcoe_provision_parameters(int enable, int mode, int, char* text, int size);
 [[nodiscard]] int mox_validate_slot_port_param(const char* interface, char text[256]);
 
-[[nodiscard]] int validate_and_convert_mac(const char* text, uint8_t address[6]); // negative: not a MAC address
+// Converts a MAC address to the form in which requests to the FCoE service have it. Negative: the text is none.
+constexpr int fcoeMacSize = 52;
+[[nodiscard]] int validate_and_convert_mac(const char* text, uint8_t address[fcoeMacSize]);
 
 struct FcoeFabricMapConfig {
     enum Change : uint32_t {
@@ -50,6 +52,7 @@ struct FcoeFabricMapConfig {
     uint32_t priority;
     uint32_t keepAliveInterval;
     uint32_t keepAliveTimeout;
+    uint8_t reserved60[12];
 };
 
 [[nodiscard]] int validate_fab_map_name(const char* name); // 0, or a FCOE_NAME code

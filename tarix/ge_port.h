@@ -5,7 +5,7 @@
 
 extern "C" {
 
-[[nodiscard]] int IsESMCapableFCIPSwitch(uint32_t sessionFlags = 0); // not 0: it has tunnels of the extension service
+[[nodiscard]] int IsESMCapableFCIPSwitch(uint32_t sessionFlags); // not 0: it has tunnels of the extension service
 [[nodiscard]] int fswitchGeUserPortNumber(int slot, int, int portInSlot); // -1: none
 [[nodiscard]] int fgetGeMac(SwitchHandle, int gePort, uint8_t mac[6]);    // -1 on failure
 

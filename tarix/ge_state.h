@@ -36,18 +36,29 @@ enum GeSpeed : int32_t {
 
 struct GePortConfig {
     uint32_t persistentlyDisabled;
+    uint8_t reserved4[252];
 };
 constexpr int GE_CONFIG_PERSISTENT_DISABLE = 1;
-[[nodiscard]] int fgePortCfgGet(SwitchHandle, int gePort, GePortConfig*, int setting);
+void fgePortCfgGet(SwitchHandle, int gePort, GePortConfig*, int setting);
 [[nodiscard]] int ge_portcfg_set(int gePort, int value, int setting);
 
+// A counter of 64 bits, aligned as one of 32.
+struct GeCount {
+    GeCount() = default;
+    constexpr GeCount(uint64_t value) : high(value >> 32), low(value) {}
+    constexpr operator uint64_t() const { return uint64_t{high} << 32 | low; }
+
+    uint32_t high;
+    uint32_t low;
+};
+
 struct GeTraffic {
-    uint64_t frames;
-    uint64_t bytes;
-    uint64_t unicastFrames;
-    uint64_t multicastFrames;
-    uint64_t broadcastFrames;
-    uint64_t vlanFrames;
+    GeCount frames;
+    GeCount bytes;
+    GeCount unicastFrames;
+    GeCount multicastFrames;
+    GeCount broadcastFrames;
+    GeCount vlanFrames;
     uint32_t pauseFrames;
 };
 struct GeErrors {
@@ -68,7 +79,9 @@ struct GeCounters {
     GeErrors errors;
 };
 struct GePortStatistics {
+    uint8_t reserved0[2];
     int16_t port;
+    uint8_t reserved4[4];
     uint8_t mac[8];
     GeCounters counters;
 };

@@ -65,7 +65,7 @@ enum LacpMemberChange : int32_t { LACP_ADD = 1, LACP_ADD_AT_CREATION = 2, LACP_R
 [[nodiscard]] int validate_member_ports(const LacpMember*, int count, const char* channel, int change, int);
 // Negative on failure, as the next three.
 [[nodiscard]] int validate_member_ports_rest(const LacpMember*, int count, const char* channel, int change, int bladeId,
-                                             char refusal[256]);
+                                             char refusal[1024]);
 [[nodiscard]] int process_member_ports_to_back_end(const LacpMember*, int count, int change, int speed,
                                                    const char* channel, int autoNegotiation);
 [[nodiscard]] int mox_add_range_ports(const char* channel, const char* range, char refusal[256]); // "3/4-7,3/9"
@@ -76,16 +76,23 @@ struct LagCounters {
         uint64_t frames;
         uint64_t bytes;
         uint64_t unicast;
+        uint8_t reserved24[8];
         uint64_t multicast;
         uint64_t broadcast;
         uint64_t vlan;
         uint32_t pause;
-    } in, out;
+        uint8_t reserved60[4];
+    };
+
+    Direction in;
+    uint8_t reserved64[16];
+    Direction out;
+    uint8_t reserved144[12];
     uint32_t crcErrors;
     uint32_t carrierLosses;
     uint32_t jabbers;
 };
-[[nodiscard]] int get_fcip_lag_stats(const char* channel, LagCounters*, int); // 0 ok, as the next
-[[nodiscard]] int get_fcip_lag_stats_clear(const char* channel, int);
+void get_fcip_lag_stats(const char* channel, LagCounters*, int);
+[[nodiscard]] int get_fcip_lag_stats_clear(const char channel[channelNameSize], int); // 0 ok
 
 } // extern "C"

@@ -17,6 +17,7 @@ enum : int32_t {
 
 // Why a change was refused.
 struct MOX_LsStatus {
+    uint8_t reserved0[8];
     int32_t slot;       // 0 or less: none
     int32_t port;       // index; negative: none
     const char* reason; // not to be freed
@@ -25,8 +26,10 @@ struct MOX_LsStatus {
 };
 
 [[nodiscard]] int ls_mgr_vf_id_created(int fabricId);
-[[nodiscard]] int ls_mgr_get_bs_info(MOX_LsInfo* base); // LS_NO_SUCH_SWITCH when there is none
-void ls_mgr_qev_error_msg(int code, const char** text);
+void ls_mgr_get_bs_info(MOX_LsInfo* base); // its lsId is LS_NO_SUCH_SWITCH when there is none
+
+// Explains a code. Afterwards the buffer, which has to be zeroed before, begins with the text or with its address.
+void ls_mgr_qev_error_msg(int code, char text[256]);
 
 // Changes return 0 or a code. Disable a switch before you change its fabric id or its role as base switch.
 [[nodiscard]] int ls_mgr_validate_create_switch(int fabricId, int base, int ficon, MOX_LsStatus*);

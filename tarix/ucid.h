@@ -31,10 +31,16 @@ void ucid_lib_map_errnum_to_string(int service, int message, const UcidError*, c
 // Interfaces are named "slot/port".
 constexpr int ucidIsMember = -105; // the result of the next two functions when the interface belongs to a port channel
 struct UcidMembership {
+    uint8_t reserved0[4];
     uint32_t priority;
     int32_t shortTimeout;
+    uint8_t reserved12[4];
+    char interface[48];
+    uint8_t reserved64[8];
     char channel[32];
+    uint8_t reserved104[8];
     uint8_t hasTimeout;
+    uint8_t reserved113[7];
 };
 [[nodiscard]] int get_lacp_port_channel_info_for_the_eth_port(const char* interface, UcidMembership*);
 [[nodiscard]] int verify_lacp_port_available(const char* interface, char channel[32], int*);

@@ -153,8 +153,9 @@ int32_t commitFcoe(int32_t id, const ErrorText&)
 
 int32_t activeFcoe(MOX_ActiveTxn& active)
 {
-    const int32_t id = fcoe_transshow_front_end(&active.abortable);
-    active.id = id;
+    FcoeTransaction transaction{};
+    const int32_t id = fcoe_transshow_front_end(&transaction);
+    active = {id, transaction.abortable};
     return id < 0 ? id : 0;
 }
 

@@ -115,12 +115,13 @@ int32_t isValidEE(const int32_t monitor[5])
 int32_t clearNFMapping(int32_t port, char* message, uint32_t size)
 {
     constexpr uint32_t nPort = PORT_G_LOCKED | PORT_E_DISABLED;
+    constexpr uint8_t none[1]{};
     uint32_t configuration[4]{};
     if (fportGetCfgBm(switchHandle(), port, configuration) < 0)
         tell(message, size, "Unable to get Nport configuration");
     else if ((configuration[0] & nPort) != nPort)
         tell(message, size, "Port[s] not configured as N Port");
-    else if (agd_portcfgnporttopo(port, nullptr, 0) != 0)
+    else if (agd_portcfgnporttopo(port, none, 0) != 0)
         tell(message, size, "Failed to clear N-F Map");
     else
         return 0;

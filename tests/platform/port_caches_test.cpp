@@ -52,7 +52,8 @@ TEST(PortCaches, PortsOfAnotherKindHaveNoGeSettings)
     mox_uninit_esm_portcfg();
     tarix::model().part<tarix::Extension>().ports.clear();
     EXPECT_EQ(mox_get_esm_portcfg(40, &config), -1);
-    tarix::model().part<tarix::Extension>().ports = {{40, 2, 3}, {41, 1, 9}, {42, 2, 8}};
+    tarix::model().part<tarix::Extension>().ports = {
+        {.port = 40, .kind = 2, .speed = 3}, {.port = 41, .kind = 1, .speed = 9}, {.port = 42, .kind = 2, .speed = 8}};
     EXPECT_EQ(mox_init_esm_portcfg(), 0);
     EXPECT_EQ(mox_get_esm_portcfg(42, &config), 0);
     EXPECT_EQ(config.speed, 8);

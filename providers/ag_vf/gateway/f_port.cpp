@@ -16,20 +16,15 @@ constexpr char missingKey[] = "missing key property";
 
 using WwnBytes = uint8_t[8];
 
-AgFPortInfo infoOf(int32_t port)
-{
-    const Allocated<AgFPortInfo> info(agd_get_fport_info(port));
-    return info ? *info
-                : AgFPortInfo{.currentNPort = AG_NO_PORT, .preferredNPort = AG_NO_PORT, .configuredNPort = AG_NO_PORT};
-}
-
 struct Get : PropertyGet {
     Get(MOX_Session* session, MOX_Instance& instance, int32_t port) : PropertyGet(session, instance), port(port) {}
 
     const int32_t port;
-    const AgFPortInfo info = infoOf(port);
+    const Allocated<AgFPortInfo> info{agd_get_fport_info(port)};
+    const int32_t online = info ? info->online : 0;
+    const AgFPortInfo::NPorts nPorts = nPortsOf(info);
     const Allocated<AgPortGroup> group =
-        info.configuredNPort == AG_NO_PORT ? nullptr : groupOfNPort(*this, info.configuredNPort);
+        nPorts.configured == AG_NO_PORT ? nullptr : groupOfNPort(*this, nPorts.configured);
 };
 
 struct Set : PropertySet {
@@ -41,7 +36,7 @@ struct Set : PropertySet {
 
 void getStaticNPort(Get& get)
 {
-    get.value(get.info.isStatic == 1 ? get.info.configuredNPort : int(AG_NO_PORT));
+    get.value(get.info && get.info->isStatic == 1 ? get.nPorts.configured : int(AG_NO_PORT));
 }
 
 void getAllowedDevices(Get& get)
@@ -83,22 +78,22 @@ void getAlpaTable(Get& get)
 void getOnline(Get& get)
 {
     if (get.isRest())
-        get.value(get.info.online);
+        get.value(get.online);
 }
 
 void getOperationalStatus(Get& get)
 {
     if (get.isRest())
-        get.value(get.info.online ? "online" : "offline");
+        get.value(get.online ? "online" : "offline");
 }
 
 void getLogin(Get& get)
 {
-    if (!get.isRest() || !get.info.online)
+    if (!get.isRest() || !get.online)
         return;
-    const auto exceeded = std::to_string(get.info.loginExceeded);
+    const auto exceeded = std::to_string(get.info->loginExceeded);
     const MapEntry entries[] = {
-        {nPortEntry, agPortText(get.info.currentNPort)},
+        {nPortEntry, agPortText(get.nPorts.current)},
         {"login-exceeded", exceeded, mox_ptype_uint8},
         {"login-exceeded-v2", exceeded, mox_ptype_boolean_v2},
     };
@@ -153,9 +148,9 @@ constexpr PropertyRule<Get, Set> rules[] = {
     {AGFPORT_FPORT, [](Get& get) { get.value(get.port); }},
     {AGFPORT_PORTGROUPID, getGroupId},
     {AGFPORT_PORTGROUPNAME, getGroupName},
-    {AGFPORT_MAPPEDNPORT, [](Get& get) { get.value(get.info.configuredNPort); }},
+    {AGFPORT_MAPPEDNPORT, [](Get& get) { get.value(get.nPorts.configured); }},
     {AGFPORT_STATICNPORT, getStaticNPort},
-    {AGFPORT_PREFERREDNPORT, [](Get& get) { get.value(get.info.preferredNPort); }},
+    {AGFPORT_PREFERREDNPORT, [](Get& get) { get.value(get.nPorts.preferred); }},
     {AGFPORT_ALLOWEDDEVICES, getAllowedDevices, setAllowedDevices},
     {AGFPORT_PAWWNMAP, getAlpaTable},
     {AGFPORT_ADDALLOWEDDEVICES, nullptr, changeAllowedDevices<aglib_adsadd>},

@@ -17,6 +17,46 @@ const auto& wwnKey = ZORVANT_AG_NODENAME_ID;
 constexpr uint32_t addressBits = 0xffffff;
 constexpr char queryFailed[] = "msag_get_gaginfo api failed.";
 
+// The list that stands behind the record of a gateway.
+template <typename Entry>
+std::span<const Entry> listOf(const MsGateway& gateway, const MsGateway::List& list, int32_t count)
+{
+    const auto* start = reinterpret_cast<const char*>(&gateway) + list.offset;
+    return {reinterpret_cast<const Entry*>(start), list.isPresent ? size_t(std::max(count, 0)) : 0};
+}
+
+// The text at the end of an edge entry, with the bytes behind its end.
+std::string_view linksOf(const MsGatewayEdge& edge)
+{
+    return {edge.links, 8 * size_t(std::max(edge.linksSize, 0))};
+}
+
+size_t sizeOf(const MsGatewayEdge& edge)
+{
+    return offsetof(MsGatewayEdge, links) + linksOf(edge).size();
+}
+
+std::vector<const MsGatewayEdge*> edgesOf(const MsGateway& gateway)
+{
+    std::vector<const MsGatewayEdge*> edges;
+    const auto* next = reinterpret_cast<const char*>(&gateway) + gateway.edges.offset;
+    for (int32_t i = 0; gateway.edges.isPresent && i < gateway.edgeCount; ++i) {
+        edges.push_back(reinterpret_cast<const MsGatewayEdge*>(next));
+        next += sizeOf(*edges.back());
+    }
+    return edges;
+}
+
+size_t sizeWithLists(const MsGateway& gateway)
+{
+    size_t size = sizeof(MsGateway);
+    size += std::max(gateway.nPortAddressCount, 0) * sizeof(uint32_t);
+    size += std::max(gateway.fPortEntryCount, 0) * sizeof(MsGatewayFPort);
+    for (const auto* edge : edgesOf(gateway))
+        size += sizeOf(*edge) + msGatewayEdgeGap;
+    return size;
+}
+
 class GatewayQuery {
 public:
     explicit GatewayQuery(MsGatewaySelector selector)
@@ -27,7 +67,16 @@ public:
     }
 
     bool answered() const { return code == 0 && list; }
-    std::span<const MsGateway> gateways() const { return {list->gateways, size_t(std::max(list->count, 0))}; }
+    std::vector<const MsGateway*> gateways() const
+    {
+        std::vector<const MsGateway*> found;
+        const auto* next = reinterpret_cast<const char*>(list.get()) + list->gateways;
+        for (int32_t i = 0; list->isPresent && i < list->count; ++i) {
+            found.push_back(reinterpret_cast<const MsGateway*>(next));
+            next += sizeWithLists(*found.back());
+        }
+        return found;
+    }
 
     mox_obj_err_t error(const char* text) const { return applicationError(code != 0 ? code : MOX_FAILED, text); }
 
@@ -43,20 +92,23 @@ struct Get : PropertyGet {
     }
 
     const MsGateway& gateway;
-    const std::span<const uint32_t> nPorts = filledPart(gateway.nPortAddresses, gateway.nPortAddressCount);
-    const std::span<const MsGatewayFPort> fPorts = filledPart(gateway.fPortEntries, gateway.fPortEntryCount);
+    const std::span<const uint32_t> nPorts =
+        listOf<uint32_t>(gateway, gateway.nPortAddresses, gateway.nPortAddressCount);
+    const std::span<const MsGatewayFPort> fPorts =
+        listOf<MsGatewayFPort>(gateway, gateway.fPortEntries, gateway.fPortEntryCount);
 };
 
-std::string withoutScheme(std::string address)
+std::string addressIn(bool isPresent, std::string_view field)
 {
     constexpr std::string_view scheme = "http://";
-    return address.starts_with(scheme) ? address.substr(scheme.size()) : address;
+    const auto address = isPresent ? field : "";
+    return std::string(address.substr(address.starts_with(scheme) ? scheme.size() : 0));
 }
 
 void getAddresses(Get& get)
 {
-    const auto ipv4 = withoutScheme(std::string(textOfField(get.gateway.ipv4)));
-    const auto ipv6 = withoutScheme(std::string(textOfField(get.gateway.ipv6)));
+    const auto ipv4 = addressIn(get.gateway.hasIpv4, textOfField(get.gateway.ipv4));
+    const auto ipv6 = addressIn(get.gateway.hasIpv6, textOfField(get.gateway.ipv6));
     std::vector<MapEntry> entries = {{"ipv4", ipv4}, {"ipv6", ipv6}};
     if (get.isRest()) {
         // In a REST reply, an entry without a value would hide the entries after it.
@@ -130,9 +182,11 @@ void getIsEdge(Get& get)
 void getTopology(Get& get)
 {
     std::vector<MapEntry> entries;
-    for (const auto& edge : filledPart(get.gateway.edges, get.gateway.edgeCount))
-        entries.push_back({"AG", std::string(textOfField(edge.name)) + ',' + wwnText(edge.wwn) + ',' +
-                                     std::string(textOfField(edge.links))});
+    for (const auto* edge : edgesOf(get.gateway)) {
+        const auto links = linksOf(*edge);
+        entries.push_back({"AG", std::string(textOfField(edge->name)) + ',' + wwnText(edge->wwn) + ',' +
+                                     std::string(links.substr(0, links.find('\0')))});
+    }
     get.maps(entries);
 }
 
@@ -171,14 +225,14 @@ MOX_Result mox_EnumerateAGs(MOX_Session* session, const MOX_ClassId* id, MOX_Ins
 
     std::set<std::string> listed; // a gateway can be in both answers
     for (const auto* query : {&ofFabric, &atEdge}) {
-        for (const auto& gateway : query->gateways()) {
-            const auto wwn = wwnText(gateway.wwn);
+        for (const auto* gateway : query->gateways()) {
+            const auto wwn = wwnText(gateway->wwn);
             if (!listed.insert(wwn).second)
                 continue;
             if (keysOnly)
                 set(session, list.addBare(), wwnKey, wwn);
             else
-                check(mox_GetAGs(session, list.add(), gateway));
+                check(mox_GetAGs(session, list.add(), *gateway));
         }
     }
     return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
@@ -199,9 +253,9 @@ MOX_Result mox::mox_GetAGInstance(MOX_Session* session, const uint8_t*, MOX_Inst
         if (!query.answered())
             refuseObject(request, query.error(selector == MS_EDGE_GATEWAYS ? "msag_get_gaginfo api failed for EDGE AG."
                                                                            : queryFailed));
-        for (const auto& gateway : query.gateways())
-            if (wwnText(gateway.wwn) == key)
-                return mox_GetAGs(session, *instance, gateway);
+        for (const auto* gateway : query.gateways())
+            if (wwnText(gateway->wwn) == key)
+                return mox_GetAGs(session, *instance, *gateway);
     }
     refuseObject(request, MOX_FAILED, "No such node name present in AG object db.");
 }

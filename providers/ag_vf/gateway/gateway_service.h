@@ -70,8 +70,20 @@ constexpr size_t portTextSize = 256;
 
 inline AgPorts portsOf(const AgPortList& list)
 {
-    const auto ports = filledPart(list.ports, list.count);
-    return {ports.begin(), ports.end()};
+    return {list.ports, list.ports + (list.ports ? std::clamp<int32_t>(list.count, 0, AG_PORT_LIMIT) : 0)};
+}
+
+// The service never gets NULL for a list, also when it is empty.
+inline const uint8_t* bytesOf(const AgPorts& ports)
+{
+    static constexpr uint8_t none = 0;
+    return ports.empty() ? &none : ports.data();
+}
+
+// The N-ports that an F-port uses, also without a record of it.
+inline AgFPortInfo::NPorts nPortsOf(const Allocated<AgFPortInfo>& info)
+{
+    return info && info->nPorts ? *info->nPorts : AgFPortInfo::NPorts{AG_NO_PORT, AG_NO_PORT, AG_NO_PORT};
 }
 
 inline std::string agPortText(int32_t port)

@@ -78,10 +78,10 @@ void getAttachment(Get& get)
     get.maps(entries);
 }
 
-template <AgPortList AgNPortInfo::*list>
+template <AgPorts (*fPortsOf)(const AgNPortInfo&)>
 void getFPortEntries(Get& get)
 {
-    mox_ag_set_vmap_arr_from_ports(*get.property, fPortEntry, portsOf(*get.info.*list));
+    mox_ag_set_vmap_arr_from_ports(*get.property, fPortEntry, fPortsOf(*get.info));
 }
 
 void getPreferredEntries(Get& get)
@@ -103,8 +103,8 @@ constexpr PropertyRule<Get> restRules[] = {
     {AGNPORT_NPORTOPERATIONALSTATUS, [](Get& get) { get.value(get.info->online ? "online" : "offline"); }},
     {AGNPORT_NPORTMAPISRELIABLESTRING, getReliability},
     {AGNPORT_NPORTMAPNPORTINFO, getAttachment},
-    {AGNPORT_NPORTMAPMAPPEDFPORTS, getFPortEntries<&AgNPortInfo::configuredFPorts>},
-    {AGNPORT_NPORTMAPSTATICFPORTS, getFPortEntries<&AgNPortInfo::staticFPorts>},
+    {AGNPORT_NPORTMAPMAPPEDFPORTS, getFPortEntries<configuredFPortsOf>},
+    {AGNPORT_NPORTMAPSTATICFPORTS, getFPortEntries<staticFPortsOf>},
     {AGNPORT_NPORTMAPPREFERREDFPORTS, getPreferredEntries},
 };
 
@@ -134,15 +134,15 @@ struct Set : PropertySet {
     const int32_t port;
 };
 
-template <AgPortList AgNPortInfo::*list>
+template <AgPorts (*fPortsOf)(const AgNPortInfo&)>
 void getFPortText(Get& get)
 {
-    get.value(mox_agFormatPortList(portsOf(*get.info.*list), SIZE_MAX));
+    get.value(mox_agFormatPortList(fPortsOf(*get.info), SIZE_MAX));
 }
 
 void getStaticFPorts(Get& get)
 {
-    const auto ports = portsOf(get.info->staticFPorts);
+    const auto ports = staticFPortsOf(*get.info);
     get.integers(std::vector<int64_t>(ports.begin(), ports.end()));
 }
 
@@ -173,14 +173,14 @@ void changeStaticFPorts(Set& set)
 constexpr PropertyRule<Get, Set> portRules[] = {
     {AGNPORT_ISFAILOVERENABLED, getFailover, setFailover},
     {AGNPORT_ISFAILBACKENABLED, getFailback, setFailback},
-    {AGNPORT_MAPPEDFPORTS, getFPortText<&AgNPortInfo::configuredFPorts>},
+    {AGNPORT_MAPPEDFPORTS, getFPortText<configuredFPortsOf>},
     {AGNPORT_STATICFPORTS, getStaticFPorts},
     {AGNPORT_ADDMAPPEDFPORTS, nullptr,
      [](Set& set) { set.reportWriter(addFPortsToMapping(set.port, set.text(), Mapping::Add)); }},
     {AGNPORT_DELETEMAPPEDFPORTS, nullptr, [](Set& set) { set.reportWriter(delMappedFPorts(set.port, set.text())); }},
     {AGNPORT_ADDSTATICFPORTS, nullptr, changeStaticFPorts<AG_STATIC_ADD>},
     {AGNPORT_DELETESTATICFPORTS, nullptr, changeStaticFPorts<AG_STATIC_REMOVE>},
-    {AGNPORT_CURRENTFPORTS, getFPortText<&AgNPortInfo::currentFPorts>},
+    {AGNPORT_CURRENTFPORTS, getFPortText<currentFPortsOf>},
     {AGNPORT_PREFERREDFPORTS, [](Get& get) { get.value(mox_agFormatPortList(get.preferred)); }},
     {AGNPORT_ADDPREFERREDFPORTS, nullptr,
      [](Set& set) { set.reportWriter(addPreferredFPorts(set, set.port, set.text())); }},

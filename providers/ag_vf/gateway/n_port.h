@@ -16,6 +16,18 @@ int32_t nPortIn(const ObjectRequest&);
 void requireNPort(const ObjectRequest&, int32_t port);
 Allocated<AgNPortInfo> nPortInfo(const ObjectRequest&, int32_t port, int32_t codeWithout = MOX_FAILED);
 
+inline AgPorts currentFPortsOf(const AgNPortInfo& info)
+{
+    return portsOf({info.currentFPortCount, info.currentFPorts});
+}
+inline AgPorts configuredFPortsOf(const AgNPortInfo& info)
+{
+    return portsOf({info.configuredFPortCount, info.configuredFPorts});
+}
+inline AgPorts staticFPortsOf(const AgNPortInfo& info)
+{
+    return portsOf({info.staticFPortCount, info.staticFPorts});
+}
 std::optional<AgPorts> preferredFPortsOf(int32_t nPort);
 
 // These change the F-ports of an N-port, or leave all of them as they were. They fail with a code of the service, or

@@ -285,8 +285,8 @@ void clearMappings(const Change& removal)
             removal.refuse(agError(code));
     };
     const auto info = nPortInfo(removal, removal.port);
-    const bool hasConfigured = info->configuredFPorts.count > 0;
-    const bool hasStatic = info->staticFPorts.count > 0;
+    const bool hasConfigured = info->configuredFPortCount > 0;
+    const bool hasStatic = info->staticFPortCount > 0;
     const auto preferred = preferredFPortsOf(removal.port);
     if (!preferred)
         refuseObject(removal, MOX_FAILED, noPreferredFPorts);
@@ -295,11 +295,10 @@ void clearMappings(const Change& removal)
         require(AG_NOTHING_MAPPED);
     if (!hasStatic && hasPreferred)
         removal.refuse(MOX_FAILED, "Nothing was cleared, since the N-port has preferred F-ports");
-    constexpr uint8_t none[1]{};
     if (hasConfigured && !hasPreferred)
-        require(agd_portcfgnporttopo(removal.port, none, 0));
+        require(agd_portcfgnporttopo(removal.port, bytesOf({}), 0));
     if (hasStatic)
-        require(agd_staticportcfgnporttopo(removal.port, none, 0, AG_STATIC_REMOVE));
+        require(agd_staticportcfgnporttopo(removal.port, bytesOf({}), 0, AG_STATIC_REMOVE));
 }
 
 } // namespace

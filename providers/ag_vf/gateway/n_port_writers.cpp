@@ -1,5 +1,6 @@
 // Adds and removes the configured and the preferred F-ports of an N-port.
 #include "providers/ag_vf/gateway/n_port.h"
+#include "tarix/records.h"
 
 namespace mox {
 namespace {
@@ -50,9 +51,10 @@ MOX_Result checkMappable(int32_t nPort, int32_t fPort, Mapping mapping)
     if (isMapped < 0)
         return refused("Unable to validate FPort");
     const Allocated<AgFPortInfo> info(isMapped == 1 ? agd_get_fport_info(fPort) : nullptr);
-    if (!info || info->configuredNPort == AG_NO_PORT)
+    const int32_t present = nPortsOf(info).configured;
+    if (present == AG_NO_PORT)
         return success();
-    if (info->configuredNPort != nPort)
+    if (present != nPort)
         return alreadyMapped();
     return mapping == Mapping::Add && info->isStatic == 1 ? agFailure(AG_STATICALLY_MAPPED) : success();
 }
@@ -74,7 +76,8 @@ MOX_Result outcomeOfPreferring(const ObjectRequest& request, int code)
 
 std::optional<AgPorts> preferredFPortsOf(int32_t nPort)
 {
-    AgPortList list{};
+    uint8_t room[fcPortLimit];
+    AgPortList list{0, room};
     return aglib_getprefnport(nPort, &list) == 0 ? std::optional(portsOf(list)) : std::nullopt;
 }
 
@@ -100,13 +103,13 @@ MOX_Result addFPortsToMapping(int32_t nPort, std::string_view text, Mapping mapp
         const Allocated<AgNPortInfo> info(agd_get_nport_info(nPort));
         if (!info)
             return refused("Unable to get current configuration");
-        const auto kept = mapping == Mapping::Add ? portsOf(info->configuredFPorts) : AgPorts();
+        const auto kept = mapping == Mapping::Add ? configuredFPortsOf(*info) : AgPorts();
         if (checkForSameMapping(kept, fPorts))
             return alreadyMapped();
         append(fPorts, kept);
         if (exceedsPhysicalPorts(fPorts.size()))
             return tooMany();
-        const int code = agd_portcfgnporttopo(nPort, fPorts.data(), fPorts.size());
+        const int code = agd_portcfgnporttopo(nPort, bytesOf(fPorts), fPorts.size());
         if (code == AG_FAILED)
             return refused("Failed to configure N-F Map");
         return code == 0 ? success() : refused("One or more F-Ports are already configured to N_Port");

@@ -344,7 +344,7 @@ void replaceNPorts(Set& set)
             set.refuseHere(AG_NOT_AN_N_PORT);
         checkGroupOfPort(set, aglib_is_port_grouped(port), AG_N_PORT_GROUPED);
     }
-    const int code = ag_apply_nport_to_pg_config(set.id, ports.data(), ports.size());
+    const int code = ag_apply_nport_to_pg_config(set.id, bytesOf(ports), ports.size());
     MOX_LOG(Trace, "PORTGROUPNPORTS: ag_apply_nport_to_pg_config rc: %d", code);
     if (code != 0)
         set.report(agError(code));
@@ -360,7 +360,7 @@ void replaceFPorts(Set& set)
             set.refuseHere(AG_NOT_AN_F_PORT);
         checkGroupOfPort(set, aglib_is_fport_grouped(port, set.id), AG_F_PORT_GROUPED);
     }
-    const int code = ag_apply_fport_to_pg_config(set.id, ports.data(), ports.size());
+    const int code = ag_apply_fport_to_pg_config(set.id, bytesOf(ports), ports.size());
     MOX_LOG(Trace, "PORTGROUPFPORTS: ag_apply_fport_to_pg_config rc: %d", code);
     if (code != 0)
         set.refuseHere(code);

@@ -63,9 +63,10 @@ int isFiconSwitch(int32_t logicalSwitch)
 
 void getIsBase(Get& get)
 {
-    MOX_LsInfo base{LS_NO_SUCH_SWITCH, 0};
-    if (const int code = ls_mgr_get_bs_info(&base); code < 0 && code != LS_NO_SUCH_SWITCH)
-        return showUnread(get, managerError(code));
+    MOX_LsInfo base{-1, 0};
+    ls_mgr_get_bs_info(&base);
+    if (base.lsId < 0 && base.lsId != LS_NO_SUCH_SWITCH)
+        return showUnread(get, managerError(base.lsId));
     get.value(base.lsId != LS_NO_SUCH_SWITCH && base.fabricId == get.fabricId);
 }
 
@@ -164,7 +165,7 @@ bool hasExtensionBlade()
 
 void getGeMembers(Get& get)
 {
-    if (get.isRest() && (IsESMCapableFCIPSwitch() || hasExtensionBlade()))
+    if (get.isRest() && (IsESMCapableFCIPSwitch(get.session->flags) || hasExtensionBlade()))
         getMembers(get, LS_GE_PORTS, false);
 }
 

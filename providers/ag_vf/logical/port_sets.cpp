@@ -3,6 +3,7 @@
 #include <set>
 
 #include "core/cache/partition.h"
+#include "platform/allocated.h"
 #include "platform/guards.h"
 #include "platform/ports/gige_ports.h"
 #include "platform/ports/ports.h"
@@ -109,7 +110,7 @@ std::string Mox_ErrFCport(const MOX_LsStatus& status)
     return explained(status, slotPortText({status.slot, portInSlot(status, ls_mgr_get_generic_fc_port)}));
 }
 
-std::string Mox_ErrGEport(const MOX_LsStatus& status)
+std::string Mox_ErrGEport(const ObjectRequest& request, const MOX_LsStatus& status)
 {
     constexpr int32_t firstXgePort = 10;
     if (status.port < 0)
@@ -117,7 +118,7 @@ std::string Mox_ErrGEport(const MOX_LsStatus& status)
     if (status.slot < 1)
         return explained(status, format("GE%d", status.port));
     const int32_t port = portInSlot(status, ls_mgr_get_generic_ge_port);
-    if (port >= firstXgePort && !IsESMCapableFCIPSwitch())
+    if (port >= firstXgePort && !IsESMCapableFCIPSwitch(request.session->flags))
         return explained(status, format("%d/XGE%d", status.slot, port - firstXgePort));
     return explained(status, format("%d/GE%d", status.slot, port));
 }
@@ -233,9 +234,12 @@ static mox_obj_err_t errorWithText(std::string_view text, int32_t code)
 
 mox_obj_err_t managerError(int32_t code)
 {
-    const char* text = nullptr;
-    ls_mgr_qev_error_msg(code, &text);
-    return errorWithText(text ? text : "", code);
+    char buffer[256]{};
+    ls_mgr_qev_error_msg(code, buffer);
+    const char* address = nullptr;
+    memcpy(&address, buffer, sizeof address);
+    const bool hasText = std::ranges::any_of(std::span(buffer).subspan(sizeof address), std::identity());
+    return errorWithText(hasText ? textOfField(buffer) : orEmpty(address), code);
 }
 
 void mox_AddVyxError(const ObjectRequest& request, std::string_view text, int32_t code)
@@ -269,7 +273,7 @@ static bool validateMove(const ObjectRequest& request, int32_t logicalSwitch, co
     const int code = isGe ? ls_mgr_validate_ge_config_change(&set, logicalSwitch, &status)
                           : ls_mgr_validate_config_change(&set, logicalSwitch, &status);
     if (code != 0)
-        mox_AddVyxError(request, isGe ? Mox_ErrGEport(status) : Mox_ErrFCport(status), code);
+        mox_AddVyxError(request, isGe ? Mox_ErrGEport(request, status) : Mox_ErrFCport(status), code);
     return code == 0;
 }
 

@@ -48,7 +48,7 @@ struct BladeSet : PropertySet {
 
 void findBlade(BladeSet& set)
 {
-    const bool extends = IsESMCapableFCIPSwitch();
+    const bool extends = IsESMCapableFCIPSwitch(set.session->flags);
     if (const auto slot = findInteger(set.instance, ZORVANT_BLADE_SLOTNUMBER_ID)) {
         set.slot = static_cast<int32_t>(*slot);
         if (!isValidSlot(set.slot))

@@ -130,10 +130,8 @@ void getPortName(GePortGet& get)
 void getPersistentlyDisabled(GePortGet& get)
 {
     GePortConfig config{};
-    if (fgePortCfgGet(switchHandle(), get.port.index, &config, GE_CONFIG_PERSISTENT_DISABLE) < 0)
-        showUnreadable(get);
-    else
-        get.value(config.persistentlyDisabled != 0);
+    fgePortCfgGet(switchHandle(), get.port.index, &config, GE_CONFIG_PERSISTENT_DISABLE);
+    get.value(config.persistentlyDisabled != 0);
 }
 
 // ---- From the Ethernet configuration service

@@ -99,8 +99,8 @@ void setPersistentlyDisabled(GePortSet& set)
     if (!disable)
         return;
     GePortConfig stored{};
-    const bool isRead = fgePortCfgGet(switchHandle(), set.port.index, &stored, GE_CONFIG_PERSISTENT_DISABLE) >= 0;
-    if (isRead && (stored.persistentlyDisabled != 0) == *disable)
+    fgePortCfgGet(switchHandle(), set.port.index, &stored, GE_CONFIG_PERSISTENT_DISABLE);
+    if ((stored.persistentlyDisabled != 0) == *disable)
         return;
     if (ge_portcfg_set(set.port.index, *disable, GE_CONFIG_PERSISTENT_DISABLE) < 0)
         addObjectError(set.session, set.instance,
@@ -110,8 +110,7 @@ void setPersistentlyDisabled(GePortSet& set)
     else if (const int code = turnPort(set, !*disable && !isSentDisabled(set))) {
         // Undoes the stored setting. Otherwise a repeated request would find nothing to change and leave the port in
         // the wrong state.
-        if (isRead)
-            bestEffort(ge_portcfg_set(set.port.index, !*disable, GE_CONFIG_PERSISTENT_DISABLE));
+        bestEffort(ge_portcfg_set(set.port.index, !*disable, GE_CONFIG_PERSISTENT_DISABLE));
         set.report(stateError(set, code, portOpErrMsg(code)));
     }
 }

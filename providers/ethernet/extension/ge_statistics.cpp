@@ -21,13 +21,13 @@ using CountersGet = GetFrom<GeCounters>;
 template <auto counter>
 void sent(CountersGet& get)
 {
-    get.value(get.from.sent.*counter);
+    get.value(uint64_t{get.from.sent.*counter});
 }
 
 template <auto counter>
 void received(CountersGet& get)
 {
-    get.value(get.from.received.*counter);
+    get.value(uint64_t{get.from.received.*counter});
 }
 
 template <auto counter>

@@ -131,7 +131,7 @@ EsmPathProbe probeFor(const ObjectRequest& request, const IpSelector& source, co
     const auto typeOfService = probeOption(request, ZORVANT_SWITCHPORTIPINTERFACE_IPTOS_ID, 255, "Invalid dscp value.");
     const auto dscp = probeOption(request, ZORVANT_SWITCHPORTIPINTERFACE_DSCP_ID, 63, "Invalid dscp value.");
 
-    EsmPathProbe probe;
+    EsmPathProbe probe{.tool = EsmPathProbe::PATH_MTU, .size = esmSmallestProbe, .limit = EsmPathProbe::USUAL_LIMIT};
     probe.node = static_cast<uint16_t>(source.node);
     probe.uport = source.port;
     probe.family = destination.family;
@@ -168,7 +168,7 @@ void probePath(const ObjectRequest& request, const IpSelector& source, const Ext
     if (code != 0)
         refuseLogged(request, MOX_INVALID_PARAMETER, whyProbeFailed(code, source.port));
 
-    const EsmPathReply reply = given ? *given : EsmPathReply{{}, esmSmallestProbe};
+    const EsmPathReply reply = given ? *given : EsmPathReply{.mtu = esmSmallestProbe};
     if (reply.mtu == esmSmallestProbe) {
         const bool sawPeer =
             std::ranges::any_of(reply.attempts, [](uint8_t one) { return one & EsmPathReply::PEER_SEEN; });

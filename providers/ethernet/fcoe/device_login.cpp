@@ -23,7 +23,7 @@ EthernetReply askBySession(const ObjectRequest& request)
 {
     const auto text = fcoeKey(request, ZORVANT_FCOECONNECTEDDEVICE_RESTSESSIONMAC_ID, MOX_OP_GET,
                               "Missing key property: session-mac-address");
-    uint8_t address[6]{};
+    uint8_t address[fcoeMacSize]{};
     if (validate_and_convert_mac(text.c_str(), address) < 0)
         refuseObject(request, MOX_INVALID_PARAMETER, "invalid session-mac-address");
     return askFcoe(

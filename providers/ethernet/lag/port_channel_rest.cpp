@@ -208,7 +208,7 @@ void checkNewMembers(const ChannelRequest& request, LacpMemberChange change)
     request.refuseIf(verdict == LACP_IS_MEMBER, {-119, "Port is already member of a portchannel"});
     if (verdict == FCOE_MEMBERS_CONFLICT)
         mox_err_vyx_print(request, MOX_AREA_PORTCHANNEL, provisionRefusal(FCOE_MEMBERS_CONFLICT).text, verdict);
-    char text[256]{};
+    char text[1024]{};
     const int code = validate_member_ports_rest(request.members, request.memberCount, request.name(), change,
                                                 request.firstMember->blade, text);
     if (code < 0)

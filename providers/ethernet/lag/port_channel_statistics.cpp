@@ -41,10 +41,7 @@ constexpr FillRule<Counters> rules[] = {
 MOX_Result mox_printlagstats_for_rest(MOX_Session* session, MOX_Instance& instance, const ChannelRecord& channel)
 {
     Counters counters{{}, channel.name};
-    if (const int code = get_fcip_lag_stats(channel.name.c_str(), &counters, 1)) {
-        set(session, instance, ZORVANT_LAGSTATS_PONAME_ID, channel.name);
-        ObjectRequest(session, instance, MOX_OP_GET).refuse(code, "failed to get portchannel statistics");
-    }
+    get_fcip_lag_stats(channel.name.c_str(), &counters, 1);
     return fillFrom(session, instance, counters, rules);
 }
 

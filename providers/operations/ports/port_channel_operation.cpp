@@ -32,7 +32,9 @@ void resetStatistics(const ObjectRequest& request)
         request.refuse(MOX_MISSING_KEY, "Action is missing from the input");
     if (textOf(*action) != "reset-statistics")
         request.refuse(MOX_INVALID_PARAMETER, "Invalid action. Please use 'reset-statistics'");
-    if (const int32_t code = get_fcip_lag_stats_clear(name.c_str(), 1))
+    char channel[channelNameSize]{};
+    copyText(channel, name);
+    if (const int32_t code = get_fcip_lag_stats_clear(channel, 1))
         request.refuse(code, "Request to reset portchannel stats failed");
 }
 

@@ -30,7 +30,7 @@ Entries devicesOfGateway(const FcPortGet& get)
 {
     Entries entries;
     const Allocated<AgDevices> found(agd_get_fport_wwninfo(get.port));
-    for (int32_t i = 0; found && found->devices && i < found->count; ++i)
+    for (int32_t i = 0; found && i < found->count; ++i)
         entries.push_back({"wwn", wwnText(found->devices[i].portWwn)});
     return entries;
 }

@@ -35,7 +35,7 @@ std::string restartSessions(const ObjectRequest& request)
         return "Missing restart operation property.";
     if (textOf(*action) != "restart-ike-sessions")
         return "Invalid restart operation property.";
-    if (!IsESMCapableFCIPSwitch() && isRestSession(request.session))
+    if (!IsESMCapableFCIPSwitch(request.session->flags) && isRestSession(request.session))
         return "This operation is only supported on Extension platform.";
     const auto* name = find(request.instance, ZORVANT_RESTARTOP_IPSECPOLICYNAME_ID);
     if (!name)

@@ -140,7 +140,7 @@ int changeSetting(const Call& call, int nPort, bool NPortSettings::*setting, int
 // Describes the switch that the N-port is connected to. Its domain is in the port's address, which it has assigned.
 void describeAttachment(AgNPortInfo& info)
 {
-    const PortRecord& record = model().records.ports[info.port];
+    const PortRecord record = info.online ? model().records.ports[info.port] : PortRecord{};
     const int domain = record.address >> 16;
     info.attachedPort = record.address >> 8 & 0xff;
     memcpy(info.attachedPortWwn, record.peer.portWwn, sizeof info.attachedPortWwn);
@@ -323,18 +323,25 @@ AgNPortInfo* agd_get_nport_info(int port)
     const Call call(__func__);
     if (call.fails || !isGatewayNPort(port))
         return nullptr;
-    auto* info = newBlock<AgNPortInfo>();
+    AgPortList lists[3];
+    auto* info = newBlockWithPorts<AgNPortInfo>(lists);
+    auto& [current, configured, fixed] = lists;
+    for (const auto& [fPort, unused] : model().ports) {
+        if (configuredNPort(fPort) == port)
+            append(gateway().staticNPort.contains(fPort) ? fixed : configured, fPort);
+        if (currentNPort(fPort) == port)
+            append(current, fPort);
+    }
     info->port = port;
     info->address = model().records.ports[port].address;
     info->online = isOnline(port);
-    if (info->online)
-        describeAttachment(*info);
-    for (const auto& [fPort, unused] : model().ports) {
-        if (configuredNPort(fPort) == port)
-            append(gateway().staticNPort.contains(fPort) ? info->staticFPorts : info->configuredFPorts, fPort);
-        if (currentNPort(fPort) == port)
-            append(info->currentFPorts, fPort);
-    }
+    info->currentFPorts = current.ports;
+    info->currentFPortCount = current.count;
+    info->configuredFPorts = configured.ports;
+    info->configuredFPortCount = configured.count;
+    info->staticFPorts = fixed.ports;
+    info->staticFPortCount = fixed.count;
+    describeAttachment(*info);
     return info;
 }
 
@@ -343,13 +350,14 @@ AgFPortInfo* agd_get_fport_info(int port)
     const Call call(__func__);
     if (call.fails || !isGatewayFPort(port))
         return nullptr;
-    auto* info = newBlock<AgFPortInfo>();
-    info->port = port;
-    info->currentNPort = currentNPort(port);
-    info->preferredNPort = nPortIn(gateway().preferredNPort, port);
-    info->configuredNPort = configuredNPort(port);
+    auto* info = newBlock<AgFPortInfo, AgFPortInfo::NPorts>(1);
+    info->nPorts = reinterpret_cast<AgFPortInfo::NPorts*>(info + 1);
+    info->nPorts->current = currentNPort(port);
+    info->nPorts->preferred = nPortIn(gateway().preferredNPort, port);
+    info->nPorts->configured = configuredNPort(port);
     info->isStatic = gateway().staticNPort.contains(port);
-    info->online = info->currentNPort != AG_NO_PORT;
+    info->online = info->nPorts->current != AG_NO_PORT;
+    info->loginExceeded = 0;
     info->address = isOnline(port) ? model().records.ports[port].address : 0;
     return info;
 }

@@ -88,43 +88,81 @@ int checkMapping(const AgWwnMapping& mapping)
                                                                                                : AG_WWN_NO_SUCH_GROUP;
 }
 
-void describeLogins(MsGateway& record, const KnownGateway& known)
+// The lists that stand behind the record of a gateway. Each grows as bytes.
+struct Lists {
+    std::string nPortAddresses;
+    std::string fPortEntries;
+    std::string edges;
+};
+
+void append(std::string& list, const auto& entry)
 {
+    list.append(reinterpret_cast<const char*>(&entry), sizeof entry);
+}
+
+void listLogins(MsGateway& record, Lists& lists, const KnownGateway& known)
+{
+    record.nPorts = record.fPorts = 0;
     for (const Device& device : devices()) {
         if (!std::ranges::count(known.attachedAt, device.port))
             continue;
         if (device.portId == model().records.ports[device.port].address) {
-            if (record.nPortAddressCount < std::ssize(record.nPortAddresses))
-                record.nPortAddresses[record.nPortAddressCount++] = device.portId;
-        } else if (record.fPortEntryCount < std::ssize(record.fPortEntries)) {
-            MsGatewayFPort& entry = record.fPortEntries[record.fPortEntryCount];
-            entry = {device.portId, record.fPortEntryCount++, {}};
+            append(lists.nPortAddresses, device.portId);
+            ++record.nPorts;
+        } else {
+            MsGatewayFPort entry{device.portId, record.fPorts++, {}};
             std::ranges::copy(device.portWwn, entry.portWwn);
+            append(lists.fPortEntries, entry);
         }
     }
-    record.nPorts = record.nPortAddressCount;
-    record.fPorts = record.fPortEntryCount;
+    record.nPortAddressCount = record.nPorts;
+    record.fPortEntryCount = record.fPorts;
 }
 
-void describe(MsGateway& record, const KnownGateway& known, std::span<const KnownGateway> all)
+void listEdges(MsGateway& record, Lists& lists, const KnownGateway& known, std::span<const KnownGateway> all)
 {
+    record.edgeCount = 0;
+    for (const KnownGateway& other : all) {
+        if (!std::ranges::count(known.behind, other.wwn))
+            continue;
+        auto edge = usedMemory<MsGatewayEdge>();
+        snprintf(edge.name, sizeof edge.name, "%s", other.name.c_str());
+        std::ranges::copy(other.wwn, edge.wwn);
+        edge.linksSize = 1;
+        snprintf(edge.links, sizeof edge.links, "%d:16", record.edgeCount++);
+        append(lists.edges, edge);
+    }
+}
+
+void appendGateway(std::string& block, const KnownGateway& known, std::span<const KnownGateway> all)
+{
+    auto record = usedMemory<MsGateway>();
     snprintf(record.name, sizeof record.name, "%s", known.name.c_str());
     std::ranges::copy(known.wwn, record.wwn);
-    snprintf(record.ipv4, sizeof record.ipv4, "%s", known.ipv4.c_str());
-    snprintf(record.ipv6, sizeof record.ipv6, "%s", known.ipv6.c_str());
+    record.hasIpv4 = !known.ipv4.empty();
+    if (record.hasIpv4)
+        snprintf(record.ipv4, sizeof record.ipv4, "%s", known.ipv4.c_str());
+    record.hasIpv6 = !known.ipv6.empty();
+    if (record.hasIpv6)
+        snprintf(record.ipv6, sizeof record.ipv6, "%s", known.ipv6.c_str());
     strcpy(record.firmware, "v9.1.0");
+    record.switchType = 0;
     record.ports = 24;
     record.connectivity = known.attachedAt.empty() ? MsGateway::REMOTE : MsGateway::LOCAL;
     record.isEdge = known.edge;
-    describeLogins(record, known);
-    for (const KnownGateway& other : all) {
-        if (!std::ranges::count(known.behind, other.wwn) || record.edgeCount == std::ssize(record.edges))
-            continue;
-        MsGatewayEdge& edge = record.edges[record.edgeCount];
-        snprintf(edge.name, sizeof edge.name, "%s", other.name.c_str());
-        std::ranges::copy(other.wwn, edge.wwn);
-        snprintf(edge.links, sizeof edge.links, "%d:16", record.edgeCount++);
-    }
+    Lists lists;
+    listLogins(record, lists, known);
+    listEdges(record, lists, known, all);
+    int32_t offset = sizeof record;
+    const auto place = [&](const std::string& list) {
+        return MsGateway::List{std::exchange(offset, offset + int32_t(list.size())), !list.empty()};
+    };
+    record.nPortAddresses = place(lists.nPortAddresses);
+    record.fPortEntries = place(lists.fPortEntries);
+    record.edges = place(lists.edges);
+    append(block, record);
+    block += lists.nPortAddresses + lists.fPortEntries + lists.edges;
+    block.append(record.edgeCount * msGatewayEdgeGap, '\xa5');
 }
 
 } // namespace
@@ -137,12 +175,10 @@ AgDevices* agd_get_fport_wwninfo(int fPort)
     if (call.fails || !isGateway() || (currentNPort(fPort) == AG_NO_PORT && !unmapped))
         return nullptr;
     auto* list = newBlock<AgDevices, AgDevice>(std::ranges::count(devices(), fPort, &Device::port));
-    list->devices = reinterpret_cast<AgDevice*>(list + 1);
+    list->count = 0;
     for (const Device& device : devices())
-        if (device.port == fPort) {
-            std::ranges::copy(device.portWwn, list->devices[list->count].portWwn);
-            list->devices[list->count++].address = device.portId;
-        }
+        if (device.port == fPort)
+            std::ranges::copy(device.portWwn, list->devices[list->count++].portWwn);
     return list;
 }
 
@@ -200,6 +236,7 @@ int aglib_getadsinfo(int fPort, AgAllowedDevices** record)
     const AllowedDevices& allowed = gateway().allowed[fPort];
     AgAllowedDevices& info = *(*record = newBlock<AgAllowedDevices, Wwn>(allowed.wwns.size()));
     info.mode = allowed.mode;
+    info.count = 0;
     info.wwns = reinterpret_cast<uint8_t(*)[8]>(&info + 1);
     for (const Wwn& wwn : allowed.wwns)
         std::ranges::copy(wwn, info.wwns[info.count++]);
@@ -302,10 +339,15 @@ int msag_get_gaginfo(MsGatewayList** list, int selector)
     if (!currentSwitch())
         return -1;
     const auto& all = currentSwitch()->part<FabricGateways>().gateways;
-    MsGatewayList& answer = *(*list = newBlock<MsGatewayList, MsGateway>(all.size()));
-    answer.gateways = reinterpret_cast<MsGateway*>(&answer + 1);
+    MsGatewayList head{0, sizeof head, 0};
+    std::string gateways;
     for (const KnownGateway& known : all)
-        if (known.edge == (selector == MS_EDGE_GATEWAYS))
-            describe(answer.gateways[answer.count++], known, all);
+        if (known.edge == (selector == MS_EDGE_GATEWAYS)) {
+            appendGateway(gateways, known, all);
+            head.isPresent = ++head.count;
+        }
+    *list = newBlock<MsGatewayList>(gateways.size());
+    **list = head;
+    memcpy(*list + 1, gateways.data(), gateways.size());
     return 0;
 }

@@ -199,17 +199,19 @@ int aglib_getpginfo(int id, AgPortGroup** record)
     const Call call(__func__);
     if (const int code = call.fails ? call.code : checkGrouping(); code || call.fails)
         return code;
-    AgPortGroup& info = *(*record = newBlock<AgPortGroup>());
-    info.id = id;
+    AgPortList lists[2];
+    AgPortGroup& info = *(*record = newBlockWithPorts<AgPortGroup>(lists));
     const auto found = gateway().groups.find(id);
-    if (found == gateway().groups.end())
-        return 0;
-    snprintf(info.name, sizeof info.name, "%s", found->second.name.c_str());
-    info.modes = found->second.modes;
+    const PortGroup group = found == gateway().groups.end() ? PortGroup() : found->second;
+    info.id = id;
+    snprintf(info.name, sizeof info.name, "%s", group.name.c_str());
+    info.modes = group.modes;
     for (const int port : nPortsOf(id))
-        append(info.nPorts, port);
-    for (const int port : found->second.fPorts)
-        append(info.fPorts, port);
+        append(lists[0], port);
+    for (const int port : group.fPorts)
+        append(lists[1], port);
+    info.nPorts = lists[0];
+    info.fPorts = lists[1];
     return 0;
 }
 

@@ -10,6 +10,7 @@
 
 #include "tarix/ag.h"
 #include "tarix/standin/model.h"
+#include "tarix/standin/used_memory.h"
 
 namespace tarix {
 
@@ -80,11 +81,24 @@ inline std::span<const uint8_t> portsOf(const uint8_t* ports, int count)
 
 void append(AgPortList&, int port);
 
-// Allocates a zeroed record with space for items behind it.
+// Allocates a record in used memory, with space for items behind it.
 template <class Record, class Item = char>
 Record* newBlock(size_t items = 0)
 {
-    return static_cast<Record*>(calloc(1, sizeof(Record) + items * sizeof(Item)));
+    auto* record = static_cast<Record*>(malloc(sizeof(Record) + items * sizeof(Item)));
+    *record = usedMemory<Record>();
+    return record;
+}
+
+// The same with two or three lists of ports behind the record, which are still empty.
+template <class Record>
+Record* newBlockWithPorts(std::span<AgPortList> lists)
+{
+    auto* record = newBlock<Record>(lists.size() * AG_PORT_LIMIT);
+    auto* ports = reinterpret_cast<uint8_t*>(record + 1);
+    for (AgPortList& list : lists)
+        list = {0, std::exchange(ports, ports + AG_PORT_LIMIT)};
+    return record;
 }
 
 } // namespace tarix

@@ -13,6 +13,7 @@
 #include "tarix/standin/mgmt/addresses.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/switch/settings.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -55,7 +56,10 @@ const char* textOf(int code)
 template <class Body>
 int attempt(const Call& call, MOX_LsStatus* status, Body body)
 {
-    *status = {.port = -1};
+    *status = usedMemory<MOX_LsStatus>();
+    status->slot = 0;
+    status->port = -1;
+    status->detailFlag = 0;
     const int code = call.fails ? call.code : body();
     status->reason = code ? textOf(code) : "";
     return code;
@@ -174,18 +178,19 @@ int ls_mgr_vf_id_created(int fabricId)
     return call.fails ? call.code : checkFabricId(fabricId) == FabricIdInUse;
 }
 
-int ls_mgr_get_bs_info(MOX_LsInfo* base)
+void ls_mgr_get_bs_info(MOX_LsInfo* base)
 {
     const Call call(__func__);
-    const LogicalSwitch* found = call.fails ? nullptr : findSwitch(ls_mgr_get_bs());
+    if (call.fails)
+        return;
+    const LogicalSwitch* found = findSwitch(ls_mgr_get_bs());
     *base = found ? MOX_LsInfo{found->number, found->fabricId} : MOX_LsInfo{LS_NO_SUCH_SWITCH, 0};
-    return call.code;
 }
 
-void ls_mgr_qev_error_msg(int code, const char** text)
+void ls_mgr_qev_error_msg(int code, char text[256])
 {
     const Call call(__func__);
-    *text = textOf(code);
+    snprintf(text, 256, "%s", textOf(code));
 }
 
 int ls_mgr_validate_create_switch(int fabricId, int base, int ficon, MOX_LsStatus* status)

@@ -61,8 +61,20 @@ void furnishChassis()
 
     PortChannel& uplink = service.channels["lan-uplink"];
     uplink.key = 1;
-    uplink.counters = {.in = {16'500'060, 9'900'000'000, 16'500'000, 40, 20, 16'000'000, 3},
-                       .out = {33'000'100, 46'200'000'000, 33'000'000, 80, 20, 32'000'000, 5},
+    uplink.counters = {.in = {.frames = 16'500'060,
+                              .bytes = 9'900'000'000,
+                              .unicast = 16'500'000,
+                              .multicast = 40,
+                              .broadcast = 20,
+                              .vlan = 16'000'000,
+                              .pause = 3},
+                       .out = {.frames = 33'000'100,
+                               .bytes = 46'200'000'000,
+                               .unicast = 33'000'000,
+                               .multicast = 80,
+                               .broadcast = 20,
+                               .vlan = 32'000'000,
+                               .pause = 5},
                        .crcErrors = 33,
                        .carrierLosses = 2,
                        .jabbers = 0};

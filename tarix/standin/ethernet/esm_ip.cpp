@@ -6,6 +6,7 @@
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/ethernet/extension.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -242,7 +243,9 @@ int esm_iptool_pmtu(int, const EsmPathProbe* probe, EsmPathReply** out)
     ip_ntop(destination, probe->destination, probe->family);
     const auto known = extension().pathMtus.find(destination);
     *out = static_cast<EsmPathReply*>(malloc(sizeof **out));
-    **out = known != extension().pathMtus.end() ? EsmPathReply{{EsmPathReply::PEER_SEEN}, known->second}
-                                                : EsmPathReply{{}, esmSmallestProbe};
+    const bool answers = known != extension().pathMtus.end();
+    **out = usedMemory<EsmPathReply>();
+    std::ranges::fill((*out)->attempts, answers ? EsmPathReply::PEER_SEEN : 0);
+    (*out)->mtu = answers ? known->second : esmSmallestProbe;
     return 0;
 }

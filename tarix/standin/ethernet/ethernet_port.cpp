@@ -6,6 +6,7 @@
 
 #include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/ports/configure.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 using namespace tarix::ports;
@@ -100,8 +101,9 @@ int fportAdmin(SwitchHandle, int port, int command, void* record)
     return configure(__func__, port, [&](const Port& found) {
         if (command != PORT_READ_ETHERNET_COUNTERS)
             return notSupported;
-        static_assert(sizeof(EthernetFrames::counters) == sizeof(EthernetCounters));
-        memcpy(record, found.part<EthernetFrames>().counters.data(), sizeof(EthernetCounters));
+        static_assert(sizeof(EthernetFrames::counters) == offsetof(EthernetCounters, reserved136));
+        *static_cast<EthernetCounters*>(record) = usedMemory<EthernetCounters>();
+        memcpy(record, found.part<EthernetFrames>().counters.data(), sizeof(EthernetFrames::counters));
         return 0;
     });
 }

@@ -21,7 +21,7 @@ struct Extension {
     std::vector<esm_ipaddr_rec> interfaces;
     std::vector<esm_iproute_rec> routes;      // the static ones; each interface adds a route to its network
     std::map<std::string, uint32_t> pathMtus; // indexed by the addresses that answer a probe
-    EsmPathProbe lastProbe;
+    EsmPathProbe lastProbe{};
 };
 
 // Part of a GE port.

@@ -301,7 +301,7 @@ int mox_validate_slot_port_param(const char* interface, char text[256])
                    256);
 }
 
-int validate_and_convert_mac(const char* text, uint8_t address[6])
+int validate_and_convert_mac(const char* text, uint8_t address[fcoeMacSize])
 {
     const std::string_view all = text;
     for (size_t i = 0; i < 6; ++i) {

@@ -9,6 +9,7 @@
 #include "tarix/standin/ethernet/extension.h"
 #include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/presets.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -36,7 +37,13 @@ EsmPortConfig* configOf(int port)
 EsmPortConfig deliveredConfig(int port)
 {
     const bool is40G = model().gePorts.at(port).capabilities[1] & GE_40G;
-    return {.port = port, .kind = 2, .speed = is40G ? ESM_SPEED_40G : ESM_SPEED_10G};
+    auto config = usedMemory<EsmPortConfig>();
+    config.port = port;
+    config.kind = 2;
+    config.speed = is40G ? ESM_SPEED_40G : ESM_SPEED_10G;
+    config.autoNegotiation = config.unassigned = 0;
+    config.fecMode = config.protocol = config.validMask = config.changeMask = 0;
+    return config;
 }
 
 void addInterface(int port, uint16_t dp, const char* address, int prefix, uint16_t mtu = 1500, uint16_t vlan = 0)
@@ -173,9 +180,10 @@ int fgePortDoDisable(SwitchHandle, int gePort, int, int)
     });
 }
 
-int fgePortCfgGet(SwitchHandle, int gePort, GePortConfig* out, int)
+void fgePortCfgGet(SwitchHandle, int gePort, GePortConfig* out, int)
 {
-    return withLink(__func__, gePort, [&](const GeLink& link) {
+    withLink(__func__, gePort, [&](const GeLink& link) {
+        *out = usedMemory<GePortConfig>();
         out->persistentlyDisabled = link.persistentlyDisabled;
         return 0;
     });
@@ -198,8 +206,10 @@ int fchassisGetBulkGEPortStats(GePortStatistics* entries, int room)
     for (const auto& [number, port] : model().gePorts) {
         if (count == room)
             break;
-        entries[count] = {int16_t(number), {}, port.part<GeLink>().counters};
-        fgetGeMac({}, number, entries[count++].mac);
+        GePortStatistics& entry = entries[count++] = usedMemory<GePortStatistics>();
+        entry.port = int16_t(number);
+        fgetGeMac({}, number, entry.mac);
+        entry.counters = port.part<GeLink>().counters;
     }
     return count;
 }

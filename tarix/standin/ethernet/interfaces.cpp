@@ -10,6 +10,7 @@
 #include "tarix/standin/ethernet/ethernet_service.h"
 #include "tarix/standin/ethernet/fcoe.h"
 #include "tarix/standin/events.h"
+#include "tarix/standin/used_memory.h"
 #include "tarix/ucid.h"
 
 using namespace tarix;
@@ -154,8 +155,12 @@ int get_lacp_port_channel_info_for_the_eth_port(const char* interface, UcidMembe
     if (call.fails || !channel)
         return call.fails ? call.code : 0;
     const ChannelMember& member = channel->second.members.at(interface);
-    *out = {member.priority, member.shortTimeout, {}, !channel->second.isStatic};
+    *out = usedMemory<UcidMembership>();
+    out->priority = member.priority;
+    out->shortTimeout = member.shortTimeout;
+    snprintf(out->interface, sizeof out->interface, "%s", interface);
     snprintf(out->channel, sizeof out->channel, "%s", channel->first.c_str());
+    out->hasTimeout = !channel->second.isStatic;
     return ucidIsMember;
 }
 

@@ -418,11 +418,11 @@ int validate_member_ports(const LacpMember* members, int count, const char* chan
     return call.fails ? call.code : membershipVerdict(portsIn(members, count), channel, change == LACP_REMOVE);
 }
 
-int validate_member_ports_rest(const LacpMember* members, int count, const char* channel, int, int, char refusal[256])
+int validate_member_ports_rest(const LacpMember* members, int count, const char* channel, int, int, char refusal[1024])
 {
     const Call call(__func__);
     const char* fault = faultOfNewMembers(portsIn(members, count), channel);
-    snprintf(refusal, 256, "%s", fault ? fault : "");
+    snprintf(refusal, 1024, "%s", fault ? fault : "");
     return call.fails ? call.code : fault ? -1 : 0;
 }
 
@@ -442,16 +442,18 @@ int mox_delete_range_ports(const char* channel, const char* range, char refusal[
     return changeRange(__func__, channel, range, true, refusal);
 }
 
-int get_fcip_lag_stats(const char* channel, LagCounters* out, int)
+void get_fcip_lag_stats(const char* channel, LagCounters* out, int)
 {
-    const auto read = [&](const PortChannel& found) {
-        *out = found.counters;
-        return 0;
-    };
-    return about(__func__, channel, read, LACP_ABSENT);
+    const Call call(__func__);
+    const auto* found = findChannel(channel);
+    if (call.fails || !found)
+        return;
+    *out = found->counters;
+    std::ranges::fill(out->reserved64, 0xa5);
+    std::ranges::fill(out->reserved144, 0xa5);
 }
 
-int get_fcip_lag_stats_clear(const char* channel, int)
+int get_fcip_lag_stats_clear(const char channel[channelNameSize], int)
 {
     const auto clear = [](PortChannel& found) {
         found.counters = {};

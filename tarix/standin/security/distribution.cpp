@@ -6,7 +6,7 @@
 #include "platform/text/comma_lists.h"
 #include "tarix/config.h"
 #include "tarix/ls.h"
-#include "tarix/msag.h"
+#include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/daemons.h"
 #include "tarix/standin/fabric/fabric.h"
@@ -81,21 +81,19 @@ int addAllDomains(DistRequest& request, const LogicalSwitch& from)
 // Adds the fabric's Access Gateways of that name or WWN to the request. Returns whether there are any.
 bool addGateways(DistRequest& request, const std::string& name)
 {
-    MsGatewayList* list = nullptr;
-    if (msag_get_gaginfo(&list, MS_FABRIC_GATEWAYS) != 0)
-        return false;
     const int before = request.gatewayCount;
-    for (const MsGateway& known : std::span(list->gateways, list->count)) {
+    for (const KnownGateway& known : currentSwitch()->part<FabricGateways>().gateways) {
         char wwn[24];
-        if (name != "*" && name != known.name && strcasecmp(name.c_str(), wwnfmt_r(known.wwn, wwn, sizeof wwn)) != 0)
+        const bool isNamed = name == "*" || name == known.name ||
+                             strcasecmp(name.c_str(), wwnfmt_r(known.wwn.data(), wwn, sizeof wwn)) == 0;
+        if (known.edge || !isNamed)
             continue;
         request.gateways =
             static_cast<DistGateway*>(realloc(request.gateways, ++request.gatewayCount * sizeof(DistGateway)));
         DistGateway& added = request.gateways[request.gatewayCount - 1] = {};
-        memcpy(added.name, known.name, sizeof added.name);
-        memcpy(added.wwn, known.wwn, sizeof added.wwn);
+        known.name.copy(added.name, sizeof added.name - 1);
+        std::ranges::copy(known.wwn, added.wwn);
     }
-    free(list);
     return request.gatewayCount > before;
 }
 

@@ -163,9 +163,10 @@ int fcoe_lcfg_commit_front_end(int)
     return end(__func__, &Transactions::fcoe);
 }
 
-int fcoe_transshow_front_end(int32_t* abortable)
+int fcoe_transshow_front_end(FcoeTransaction* out)
 {
-    return show(__func__, &Transactions::fcoe, abortable);
+    *out = usedMemory<FcoeTransaction>();
+    return show(__func__, &Transactions::fcoe, &out->abortable);
 }
 
 int ipfTransBegin()

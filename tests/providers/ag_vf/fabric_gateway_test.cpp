@@ -21,8 +21,10 @@ TEST_F(FabricGatewayTest, ListsEachGatewayOnce)
     known.push_back(known[0]);
     known.back().edge = true;
     known[1].ipv4.clear();
+    known.push_back({"gateway3", tarix::wwnOf(0x10, 0, 0x283), "192.0.2.83", "", {}, false, {}});
     EXPECT_EQ(columns(list("AG"), "Name IPAddress IsEdgeAG"),
-              (Texts{"gateway1 ip-address=192.0.2.80 0", "gateway2 ip-address=2001:db8::81 1"}));
+              (Texts{"gateway1 ip-address=192.0.2.80 0", "gateway3 ip-address=192.0.2.83 0",
+                     "gateway2 ip-address=2001:db8::81 1"}));
 
     tarix::fail("msag_get_gaginfo", -3);
     EXPECT_EQ(columns(list("AG"), ""), Texts{"msag_get_gaginfo api failed."});

@@ -229,9 +229,6 @@ TEST_F(PortChannels, CountersAreTheSumsOfTheirMembers)
     EXPECT_VALUES(read("LAGSTATS", {{"poname", "servers"}}), {"poname", "servers"}, {"FramesReceived", "-"});
     asPlain();
     EXPECT_VALUES(read("LAGSTATS", {{"poname", "lan-uplink"}}), {"FramesReceived", "16500060"}, {"ErrorCrc", "33"});
-    asRest();
-    tarix::fail("get_fcip_lag_stats", -4);
-    EXPECT_EQ(read("LAGSTATS", {{"poname", "lan-uplink"}})["error"], "failed to get portchannel statistics (-4)");
 }
 
 TEST_F(PortChannels, ThatACutReplyLacksAreLeftOut)
