@@ -149,7 +149,7 @@ void getRebootReason(SwitchGet& get)
 }
 
 constexpr SwitchRule rules[] = {
-    {SWITCH_SWITCHTIME, [](SwitchGet& get) { get.value(tsGetTime()); }, setClock},
+    {SWITCH_SWITCHTIME, [](SwitchGet& get) { get.value(switchTime()); }, setClock},
     {SWITCH_BANNER, getBanner, setBanner},
     {SWITCH_UPTIME, [](SwitchGet& get) { get.value(getsysUptime(SINCE_START)); }},
     {SWITCH_LASTCONFIGCHANGETIME, [](SwitchGet& get) { get.value(lastConfigurationChange()); }},
