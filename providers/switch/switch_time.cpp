@@ -145,7 +145,7 @@ void getRebootReason(SwitchGet& get)
     CpStatus active{};
     if (const int status = getActiveStatus(&active))
         return get.report(applicationError(status, "getActiveStatus failed"));
-    get.value(textOfField(active.rebootReason).substr(0, sizeof active.rebootReason - 1));
+    get.value(textOfField(active.rebootReason));
 }
 
 constexpr SwitchRule rules[] = {
