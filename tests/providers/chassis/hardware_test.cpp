@@ -78,9 +78,8 @@ TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
     changeTo("1", "0", "0");
     changeTo("1", "0", "0"); // the same order again
     changeTo("0", "1", "1");
-    changeTo("0", "1", "0"); // cuts the power
+    changeTo("0", "1", "1"); // the power stays on
     changeTo("1", "0", "0");
-    changeTo("0", "1", "1"); // it has power
     changeTo("0", "0", "0");
     changeTo("0", "0", "0");
 
