@@ -31,10 +31,12 @@ struct EsmBladeConfig {
     enum Change : uint32_t { VE_MODE = 0x1, APP_MODE = 0x2, GE_MODE = 0x8 };
 
     int32_t slot;
+    uint8_t reserved4[8];
     int32_t veMode;
     int32_t geMode;
     int32_t appMode;
     uint32_t changes; // Change bits: the modes that esm_bladecfg_modify is to set
+    uint8_t reserved28[8];
 };
 constexpr int esmRestartNeeded = 0x20; // esm_bladecfg_modify succeeded, and the blade must restart
 [[nodiscard]] int esm_bladecfg_get_mode(int application, int slot, EsmBladeConfig*);
@@ -43,13 +45,17 @@ constexpr int esmRestartNeeded = 0x20; // esm_bladecfg_modify succeeded, and the
 struct EsmProcessorStatus {
     uint16_t slot;
     uint16_t processor;
+    uint8_t reserved4[11];
     char version[64];
+    uint8_t reserved79[63];
 };
 struct EsmHaStatus {
+    uint8_t reserved0[132];
     int32_t count;
+    uint8_t reserved136[4];
     EsmProcessorStatus* entries;
 };
-// The state of the data processors in a slot, or in all slots for -1. The caller frees the list and its entries.
+// The state of the data processors in a slot, or in all slots for -1. The caller frees the record, not the entries.
 [[nodiscard]] int esm_tunnel_ha_status(int application, int slot, int, EsmHaStatus** out);
 
 } // extern "C"

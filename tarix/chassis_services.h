@@ -15,13 +15,16 @@ const char* product_name(void);
 [[nodiscard]] int hil_ronGet(SystemModule*, char name[32]);
 // Writes "<field>: <value>: ...". `length` is the size of the buffer on entry.
 [[nodiscard]] int hilGetPsOemData(SystemModule*, int field, int unit, char* text, int* length);
-[[nodiscard]] int sysCtrlGetHWRevision(SystemModule*, int slot, uint32_t* revision);
+void sysCtrlGetHWRevision(SystemModule*, int unit, uint32_t* revision); // leaves it alone if it is not known
 
 struct HardwareService {
     enum Command : int32_t { BACKPLANE_REVISION = 2 };
 
-    int32_t command;
+    uint8_t reserved0[4];
     int32_t result; // -1: not available
+    uint8_t reserved8[8];
+    int32_t command;
+    uint8_t reserved20[236];
 };
 [[nodiscard]] int sysCtrlHWService(SystemModule*, HardwareService*);
 

@@ -18,7 +18,7 @@ struct FcPingRequest {
 
     uint8_t sourceWwn[8];
     int32_t sourceId;
-    int32_t reserved12;
+    uint8_t reserved12[4];
     uint8_t destinationWwn[8];
     int32_t destinationId;
     int32_t destinationDomain;
@@ -27,7 +27,7 @@ struct FcPingRequest {
 };
 
 struct FcPingStatistics {
-    int32_t reserved0;
+    uint8_t reserved0[4];
     int32_t sent;
     int32_t received;
     int32_t rejected;
@@ -40,7 +40,7 @@ struct FcPingStatistics {
 struct FcPingReply {
     enum Zoning : uint16_t { ZONED = 0x1 };
 
-    uint16_t reserved0;
+    uint8_t reserved0[2];
     uint16_t zoning;
     FcPingStatistics source;
     FcPingStatistics destination;
@@ -56,11 +56,11 @@ struct PathInfoRequest {
     int32_t fabricId = -1; // -1 for none, as in the next two
     int32_t sourcePort = -1;
     int32_t destinationPort = -1;
-    int32_t reserved16[3]{};
+    uint8_t reserved16[12]{};
     int32_t hopLimit = 25;
     uint32_t flags = 0;
     int32_t timeout = 11000;
-    int32_t reserved40[2]{};
+    uint8_t reserved40[8]{};
 };
 static_assert(sizeof(PathInfoRequest) == 48);
 

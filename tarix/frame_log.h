@@ -19,13 +19,16 @@ struct DiscardRecord {
     int32_t time;
     uint32_t count;
     uint32_t txPort;
+    uint8_t reserved16[8];
     uint32_t rxPort;
+    uint8_t reserved28[8];
     uint32_t source; // 24-bit FC addresses
     uint32_t destination;
     uint32_t sourceFabric;
     uint32_t destinationFabric;
     uint8_t sourceEntity[256]; // first byte 0: none
     uint8_t destinationEntity[256];
+    uint8_t reserved564[8];
 };
 
 struct Discards {

@@ -18,10 +18,13 @@ enum HamStatus : int32_t { // bits of getHAMStat
 };
 
 struct CpStatus {
+    uint8_t reserved0[8];
     int32_t flags; // 0x82: a firmware download is running
     int32_t number;
     int32_t slot;
-    char rebootReason[32];
+    uint8_t reserved20[256];
+    char rebootReason[31];
+    uint8_t reserved307[717];
 };
 
 [[nodiscard]] int getHAMStat(void);           // negative on failure
@@ -38,6 +41,9 @@ struct CpStatus {
 [[nodiscard]] int getThisCPSlot(void);
 [[nodiscard]] int getPeerCPNum(void);
 [[nodiscard]] int getPeerCPSlot(void);
-const char* get_peer_ip_str(void); // the other one's internal address; NULL: none
+
+// Writes the IPv4 address of the other control processor inside the chassis. 0 on success.
+constexpr int peerAddressSize = 64;
+[[nodiscard]] int get_peer_ip_str(char text[peerAddressSize]);
 
 } // extern "C"

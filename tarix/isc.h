@@ -17,21 +17,31 @@ struct IscRegistration {
 };
 
 struct IscRequest {
-    int32_t type;
+    uint32_t type;
+    uint8_t reserved4[4];
+    uint32_t operation; // only for services with several operations of a type
+    uint32_t length;
+    uint8_t reserved16[4];
     const void* data;
-    int32_t length;
-    int32_t seconds;
-    int32_t operation = 0; // only for services with several operations of a type
 };
 
 struct IscResponse {
+    uint8_t reserved0[8];
+    int32_t status;  // the result of the service on the other control processor
+    uint32_t length; // the size of the buffer
+    uint8_t reserved16[4];
     void* data;
-    int32_t length; // the size of the buffer on entry, the length of the reply on return
-    int32_t status; // the result of the service on the other control processor
+};
+
+// How long to wait for the reply, and where it goes.
+struct IscWait {
+    uint32_t seconds;
+    uint8_t reserved4[4];
+    IscResponse* response;
 };
 
 [[nodiscard]] int isc_register(int service, const IscRegistration*, int); // a handle; negative on failure, as the next
-[[nodiscard]] int isc_send_request(int handle, const IscRequest*, IscResponse*);
+[[nodiscard]] int isc_send_request(int handle, const IscRequest*, const IscWait*);
 void isc_unregister(int handle);
 
 } // extern "C"

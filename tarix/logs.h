@@ -48,10 +48,10 @@ constexpr size_t auditLogSize = 4 + auditLogRoom * (ras_record::auditLead + ras_
 enum RasLog : int32_t { RAS_GLOBAL_LOG = 0, RAS_ERROR_LOG = 2 };
 
 struct RasLogQuery {
-    int32_t reserved = 0;
+    uint8_t reserved0[4] = {};
     RasLog log;
     int32_t count = -1; // all
-    int32_t unused[13] = {};
+    uint8_t reserved12[52] = {};
 };
 
 [[nodiscard]] int raslogm_get_log(void* buffer, const RasLogQuery*); // negative on failure
@@ -62,9 +62,6 @@ struct RasLogQuery {
 [[nodiscard]] int raslogm_printTimestamp(const void* record, char* text, int size, int universal);
 [[nodiscard]] int raslogm_printLocalTimestamp(const void* record, char* text, int size);
 [[nodiscard]] int raslogm_msg2str(const void* record, char* text, int size);
-
-// The object that a record concerns; 0 on success.
-[[nodiscard]] int raslogm_oid2str(uint32_t objectId, char* text, int size);
 
 struct AuditDump {
     int32_t handle;
@@ -90,10 +87,11 @@ enum AuditClass : int32_t {
 
 struct AuditConfiguration {
     int32_t severity; // the lowest audited severity
-    int32_t reserved0[2];
+    uint8_t reserved4[8];
     uint32_t classes; // bit n: class n
-    int32_t reserved1[12];
+    uint8_t reserved16[48];
     int32_t enabled;
+    uint8_t reserved68[188];
 };
 
 enum AuditClassAnswer : int32_t { AUDIT_CLASS_INVALID = -1, AUDIT_CLASS_REPEATED = -2 };

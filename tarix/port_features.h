@@ -82,7 +82,9 @@ enum SignalMode : int32_t { SIGNAL_ENABLE = 1, SIGNAL_DISABLE = 2, SIGNAL_READ =
 [[nodiscard]] int portCfgNonDfe(int port, int mode, int* out);
 [[nodiscard]] int portCfgNonDfeAudit(int port, int mode, int* out);
 struct FillWordSetting {
+    uint8_t reserved0[32];
     int32_t fillWord;
+    uint8_t reserved36[28];
 };
 [[nodiscard]] int portCfgGetFillword(int port, FillWordSetting*, PortConfigText*); // 0 or more ok
 [[nodiscard]] int portCfgFaultDelay(int port, int enable, PortConfigText*);

@@ -14,8 +14,7 @@ constexpr int abllNextOffset = 4;
 constexpr int abllDataOffset = 9;
 
 [[nodiscard]] int abll_shm_read_attach(int32_t listKey, int32_t lockKey); // negative on failure, as the next
-// Copies the list, for the caller to free, and returns the number of entries. The entry that points to `end` holds no
-// connection.
-[[nodiscard]] int abll_get_list(void** entries, int32_t* first, int32_t* end);
+// Copies the list, for the caller to free. The entry that points to `end` holds no connection.
+void abll_get_list(void** entries, int32_t* first, int32_t* end);
 
 } // extern "C"

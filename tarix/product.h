@@ -1,6 +1,8 @@
 // The vendor, model and release of the switch, its slots, its certificate and FIPS mode, and its console.
 #pragma once
 
+#include <cstdint>
+
 extern "C" {
 
 const char* msVendorName(void); // NULL: not known, as the next
@@ -9,8 +11,9 @@ const char* msModelNum(void);
 [[nodiscard]] int em_get_platform_option(int, int* option); // 1: the "E" variant of its model
 
 struct ReleaseInfo {
-    char reserved0[36];
+    uint8_t reserved0[36];
     char version[128]; // "Tarix Version 9.2.0"
+    uint8_t reserved164[860];
 };
 [[nodiscard]] int get_release_info(int, ReleaseInfo*);
 

@@ -18,7 +18,7 @@ struct RasMessage {
     };
     uint32_t id;
     uint32_t flags;
-    uint32_t reserved;
+    uint8_t reserved8[4];
     uint32_t severity; // the default one
     char name[32];
 };
@@ -42,7 +42,7 @@ enum RasFilterState : int32_t { RAS_UNFILTERED = 0, RAS_FLOODED = 1, RAS_DISABLE
 
 struct RasFilter {
     int32_t state;
-    uint32_t reserved[2];
+    uint8_t reserved4[8];
     uint32_t id;
 };
 
@@ -54,7 +54,7 @@ struct RasCatalogue {
 struct RasMessageKey {
     uint32_t id;
     char catalogue[4];
-    uint32_t reserved;
+    uint8_t reserved8[4];
 };
 
 struct RasModuleKey {
@@ -77,14 +77,12 @@ const RasMessage* rlmc_get_msg(const RasMessageKey*);
 // `text` is an id in decimal on entry and the name of the message on return. Not 0 when there is none.
 [[nodiscard]] int raslogm_find_msg_id_string(uint32_t id, char text[80]);
 
-// Tables indexed by module number. An unused number has NULL.
+// By module number. An unused number has NULL.
 struct RasModule {
     const char* id;
     const char* description;
 };
-constexpr uint32_t lastRasModule = 336;
-extern const std::array<RasModule, lastRasModule + 1> ras_module_table;
-extern const std::array<RasModule, lastRasModule> modlog_list;
+extern const std::array<RasModule, 336> modlog_list;
 
 // The trace of the logging services.
 extern int raslog_trace_hndl; // -1: not open

@@ -11,12 +11,17 @@ enum AptPolicy : int32_t { APT_PORT_BASED = 1, APT_DEVICE_BASED = 2, APT_EXCHANG
 
 struct RouteCapabilities {
     uint32_t version; // the caller sets 1
+    uint8_t reserved4[2];
     uint16_t current; // index of the current policy in `policies`
     uint16_t count;
+    uint8_t reserved10[2];
     uint32_t option;
     struct {
+        uint8_t reserved0[4];
         uint32_t id; // AptPolicy
+        uint8_t reserved8[4];
         uint8_t supported;
+        uint8_t reserved13[3];
     } policies[16];
 };
 [[nodiscard]] int frteGetCapabilities(SwitchHandle, RouteCapabilities*); // negative on failure
@@ -63,7 +68,7 @@ void dls_err2str(int status, char* text, int size); // may write nothing
 constexpr int iodDelayLimit = 256;
 struct IodDelays {
     int32_t count;
-    int32_t reserved;
+    uint8_t reserved4[4];
     struct {
         int32_t domain;
         int32_t delay; // ms

@@ -172,20 +172,25 @@ struct SnmpEngineIdEntry {
 [[nodiscard]] int convertStringtoEngineID(const char* text, SnmpEngineIdEntry*);
 void convertEngineIDtoString(const SnmpEngineIdEntry*, char* text, int size);
 
-// A MIB and its traps. The platform has two tables of such rows: the definitions (getMibCapStructure) and the
-// configuration (getKeyInfo). Change the configuration in place, then call setMibCapbyMask.
+// A MIB and its traps. The platform has two tables of such rows: the definitions (getMibCapStructure), which alone have
+// the names, and the configuration (getKeyInfo), which alone has the severities. Change the configuration in place,
+// then call setMibCapbyMask with its row.
 struct MibCapRow {
     static constexpr uint32_t enabled = 1; // the other bits of the mask are those of the traps
 
     struct Trap {
         const char* name; // NULL: none
-        uint32_t bit;
+        uint32_t bit;     // as the name, only in the definitions
+        uint8_t reserved8[4];
         int32_t severity; // negative: none
+        uint8_t reserved16[4];
     };
 
-    char name[51];
+    uint8_t reserved0[50];
+    char name[106];
     uint32_t mask;
-    int32_t inAccessGateway;
+    uint8_t reserved160[12];
+    int32_t inAccessGateway; // only in the definitions
     Trap traps[33];
 };
 void getMibCapInitCount(int* rows);

@@ -1,11 +1,10 @@
 // The time service: clock servers and the time zone. Texts that it gives come from malloc.
 #pragma once
 
-#include <ctime>
+#include <cstdint>
 
 extern "C" {
 
-time_t tsGetTime(void);                // the time of the switch's clock, which can differ from the host's
 [[nodiscard]] int tsIsUpdatable(void); // not 0: the clock follows a server and cannot be set
 
 // Lists are joined with ";". "LOCL" is the switch's own clock.
@@ -30,13 +29,16 @@ void tsPrintErrMessage(int code, char text[256]);
 [[nodiscard]] int tsConfigureClockServerAndKey(const char* servers, const char* keysOrNull, int);
 [[nodiscard]] int tsConfigureClockKey(const char* server, const char* key);
 
-struct TsKeyEntry {
-    char type[16];
-    char secret[256];
-    int index;
-};
 constexpr int tsKeyLimit = 256;
-[[nodiscard]] int tsGetNtpKeyEntry(int index, char type[16], char secret[256]);
+constexpr int tsHighestKeyIndex = 65535;
+constexpr int tsKeyTypeSize = 16;
+constexpr int tsSecretSize = 256;
+[[nodiscard]] int tsGetNtpKeyEntry(int index, char type[tsKeyTypeSize], char secret[tsSecretSize]);
+
+// All keys with their secrets, in the form of the time service.
+struct TsKeyEntry {
+    uint8_t reserved0[536];
+};
 [[nodiscard]] int tsGetAllNtpKeyEntries(TsKeyEntry*, int room, int* count);
 [[nodiscard]] int ts_check_ntp_key(int index, const char* type, const char* secret); // not 0: refused
 [[nodiscard]] int tsAddKey(const char* index, const char* type, const char* secret);

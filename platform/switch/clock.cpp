@@ -1,9 +1,18 @@
 #include "platform/switch/clock.h"
 
+#include <sys/time.h>
+
 #include "platform/allocated.h"
 #include "tarix/ts.h"
 
 namespace mox {
+
+time_t switchTime()
+{
+    timeval now{};
+    gettimeofday(&now, nullptr);
+    return now.tv_sec;
+}
 
 int askClockText(int (*ask)(char**), std::string& text)
 {

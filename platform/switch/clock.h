@@ -1,9 +1,13 @@
-// Asks the time service for texts, and sets the time zone by its offset from GMT.
+// The switch's clock, the texts of its time service, and its time zone.
 #pragma once
 
+#include <ctime>
 #include <string>
 
 namespace mox {
+
+// Returns the time of the switch's clock. A simulated switch has one of its own, which time() does not know.
+time_t switchTime();
 
 // Stores the text that a function of the time service returns. Returns its status.
 int askClockText(int (*ask)(char**), std::string& text);

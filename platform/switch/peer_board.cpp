@@ -2,17 +2,24 @@
 
 #include <arpa/inet.h>
 
+#include "platform/allocated.h"
 #include "platform/system/child.h"
 #include "platform/text/numbers.h"
 #include "tarix/ham.h"
 
 namespace mox {
 
+std::string peerAddress()
+{
+    char text[peerAddressSize] = "";
+    return get_peer_ip_str(text) == 0 ? std::string(textOfField(text)) : "";
+}
+
 std::optional<int32_t> peerBoardModel()
 {
-    const char* peer = get_peer_ip_str();
+    const auto peer = peerAddress();
     in_addr address;
-    if (!peer || inet_pton(AF_INET, peer, &address) != 1)
+    if (inet_pton(AF_INET, peer.c_str(), &address) != 1)
         return std::nullopt;
     const auto answer = runChild({"/usr/bin/rsh", "-n", peer, "ROLE_ID=root", "/sbin/sin"},
                                  {.keepErrors = false, .timeLimit = std::chrono::seconds(5)});

@@ -8,6 +8,7 @@
 #include <mox/chassis.h>
 
 #include "platform/log.h"
+#include "platform/switch/clock.h"
 #include "platform/switch/em_objects.h"
 #include "platform/switch/hardware.h"
 #include "platform/switch/system_module.h"
@@ -28,7 +29,6 @@
 #include "tarix/md.h"
 #include "tarix/banner.h"
 #include "tarix/switch.h"
-#include "tarix/ts.h"
 #include "tarix/usbstorage.h"
 
 using namespace mox;
@@ -218,7 +218,7 @@ void getSlots(ChassisGet& get)
 void getBackplaneRevision(ChassisGet& get)
 {
     const OpenModule system;
-    HardwareService request{HardwareService::BACKPLANE_REVISION, 0};
+    HardwareService request{.command = HardwareService::BACKPLANE_REVISION};
     const bool known = system.opened && sysCtrlHWService(system.module, &request) == 0 && request.result != -1;
     valueOrUnsupported(get, known, format("0x%X", request.result));
 }
@@ -316,7 +316,7 @@ void getTcpTimeoutLevel(ChassisGet& get)
 
 void getDate(ChassisGet& get)
 {
-    const time_t now = tsGetTime();
+    const time_t now = switchTime();
     tm local{};
     char text[99] = "";
     tzset(); // the time zone may have changed

@@ -7,6 +7,7 @@
 
 #include "core/kit/list_values.h"
 #include "platform/application_error.h"
+#include "platform/switch/peer_board.h"
 #include "platform/system/child.h"
 #include "platform/text/addresses.h"
 #include "providers/common/flag_answer.h"
@@ -248,8 +249,8 @@ std::optional<std::string> linkLocalAddressOf(int32_t cp)
         const auto bonded = linkLocalAddress({}, "bond0");
         return bonded ? bonded : linkLocalAddress({}, "eth0");
     }
-    const char* peer = get_peer_ip_str();
-    if (!peer || !MOX_IsValidIPV4(peer))
+    const auto peer = peerAddress();
+    if (!MOX_IsValidIPV4(peer.c_str()))
         return std::nullopt;
     return linkLocalAddress({"/usr/bin/rsh", peer}, "bond0");
 }

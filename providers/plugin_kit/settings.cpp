@@ -7,6 +7,7 @@
 #include "platform/guards.h"
 #include "platform/log.h"
 #include "platform/switch/configuration.h"
+#include "platform/switch/peer_board.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/child.h"
 #include "platform/system/remote_download.h"
@@ -53,7 +54,7 @@ bool standbyKnowsAutoMode()
 
 constexpr char fastboot[] = "/tarix/cliexec/fastboot";
 
-void runOnPeer(const char* address, const std::vector<std::string>& command, std::chrono::seconds timeLimit)
+void runOnPeer(const std::string& address, const std::vector<std::string>& command, std::chrono::seconds timeLimit)
 {
     std::vector<std::string> arguments{"/usr/bin/rsh", address};
     arguments.insert(arguments.end(), command.begin(), command.end());
@@ -62,8 +63,8 @@ void runOnPeer(const char* address, const std::vector<std::string>& command, std
 
 void restartPeer()
 {
-    const char* address = get_peer_ip_str();
-    if (!address) {
+    const auto address = peerAddress();
+    if (address.empty()) {
         MOX_LOG(Important, "The standby control processor has no address");
         return;
     }

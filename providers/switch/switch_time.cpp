@@ -145,11 +145,11 @@ void getRebootReason(SwitchGet& get)
     CpStatus active{};
     if (const int status = getActiveStatus(&active))
         return get.report(applicationError(status, "getActiveStatus failed"));
-    get.value(textOfField(active.rebootReason).substr(0, sizeof active.rebootReason - 1));
+    get.value(textOfField(active.rebootReason));
 }
 
 constexpr SwitchRule rules[] = {
-    {SWITCH_SWITCHTIME, [](SwitchGet& get) { get.value(tsGetTime()); }, setClock},
+    {SWITCH_SWITCHTIME, [](SwitchGet& get) { get.value(switchTime()); }, setClock},
     {SWITCH_BANNER, getBanner, setBanner},
     {SWITCH_UPTIME, [](SwitchGet& get) { get.value(getsysUptime(SINCE_START)); }},
     {SWITCH_LASTCONFIGCHANGETIME, [](SwitchGet& get) { get.value(lastConfigurationChange()); }},

@@ -1,5 +1,6 @@
 // Commands that users run, and their rights.
 #include <gtest/gtest.h>
+#include <sys/time.h>
 
 #include <cstdio>
 
@@ -8,7 +9,6 @@
 #include "tarix/rbac.h"
 #include "tarix/security.h"
 #include "tarix/standin/control.h"
-#include "tarix/ts.h"
 
 using namespace tarix;
 
@@ -32,7 +32,9 @@ TEST(Commands, ThoseThatOnlyLookChangeNothing)
 
     for (const char* command : {"cliexec/date", "link_bin/date"})
         EXPECT_TRUE(outputOf(command).starts_with("Sun Sep  9 01:4")) << command;
-    EXPECT_LT(tsGetTime(), 1'100'000'000);
+    timeval now{};
+    gettimeofday(&now, nullptr);
+    EXPECT_LT(now.tv_sec, 1'100'000'000);
     outputOf("link_bin/seccryptocfg --show");
     EXPECT_EQ(secFipsGet("fips.inside"), 2);
 }

@@ -81,11 +81,10 @@ void readProcessorVersion(BladeGet& get)
     EsmHaStatus* list = nullptr;
     const int status = esm_tunnel_ha_status(mox_get_extension_app_name(get.session), -1, 0, &list);
     const Allocated<EsmHaStatus> owner(list);
-    const Allocated<EsmProcessorStatus> entries(list ? list->entries : nullptr);
     if (status != 0)
         return get.reportOperation(
             platformError(status, "failed to get the version", MOX_ERROR, MOX_AREA_EXTENSION_SERVICE));
-    for (int32_t i = 0; entries && i < list->count; ++i)
+    for (int32_t i = 0; list && i < list->count; ++i)
         if (const auto& entry = list->entries[i]; entry.slot == get.slot && entry.processor == 0)
             get.processorVersion = textOfField(entry.version);
 }
@@ -253,8 +252,10 @@ void getHardwareVersion(BladeGet& get)
     if (get.isAbsent())
         return get.unsupported();
     const OpenModule system;
-    if (uint32_t revision = 0;
-        system.opened && get.isOn() && sysCtrlGetHWRevision(system.module, get.blade.unit, &revision) == 0)
+    uint32_t revision = 0;
+    if (system.opened && get.isOn())
+        sysCtrlGetHWRevision(system.module, get.blade.unit, &revision);
+    if (revision != 0)
         get.value(format("0x%x", revision));
 }
 

@@ -98,12 +98,12 @@ EthernetReply mox_GetLLDPInfoFromStandby(const RecordWriter& query, Scope scope)
         return reply;
     }
     const IscRequest request{.type = 5,
-                             .data = query.str().data(),
-                             .length = static_cast<int32_t>(query.size()),
-                             .seconds = 10,
-                             .operation = RecordReader(query.str()).i32()};
-    IscResponse response{reply.data.data(), static_cast<int32_t>(reply.data.size()), 0};
-    const int code = isc_send_request(handle, &request, &response);
+                             .operation = RecordReader(query.str()).u32(),
+                             .length = static_cast<uint32_t>(query.size()),
+                             .data = query.str().data()};
+    IscResponse response{.length = static_cast<uint32_t>(reply.data.size()), .data = reply.data.data()};
+    const IscWait wait{.seconds = 10, .response = &response};
+    const int code = isc_send_request(handle, &request, &wait);
     isc_unregister(handle);
     if (code < 0)
         console_printf("ISC send failed rc %d\n", code);
@@ -111,7 +111,6 @@ EthernetReply mox_GetLLDPInfoFromStandby(const RecordWriter& query, Scope scope)
         console_printf("ISC send error\n");
     else
         reply.status = 0;
-    reply.data.resize(std::min<size_t>(std::max(response.length, 0), reply.data.size()));
     return reply;
 }
 

@@ -63,7 +63,7 @@ std::optional<uint32_t> log_find_cat_msg_id(std::string_view name)
 
 const RasMessage* definitionOf(uint32_t id)
 {
-    RasMessageKey key{id, {}, 0};
+    RasMessageKey key{id, {}, {}};
     copyText(key.catalogue, catalogueName);
     return rlmc_get_msg(&key);
 }

@@ -20,19 +20,19 @@ enum ModuleEvent : uint32_t { DISABLED = 0x50008, ENABLED = 0x50009 };
 
 std::optional<uint32_t> moduleNamed(std::string_view name)
 {
-    for (uint32_t module = 1; module <= lastRasModule; ++module) {
-        if (ras_module_table[module].id && ras_module_table[module].id == name)
+    for (uint32_t module = 1; module < modlog_list.size(); ++module) {
+        if (modlog_list[module].id && modlog_list[module].id == name)
             return module;
     }
     return std::nullopt;
 }
 
 // Returns the modules that have at least one message that is not internal.
-std::bitset<lastRasModule + 1> modulesInUse()
+std::bitset<modlog_list.size()> modulesInUse()
 {
-    std::bitset<lastRasModule + 1> used;
+    std::bitset<modlog_list.size()> used;
     for (const auto& filter : std::span(log_msgid_fil, std::max(log_msg_count, 0))) {
-        if (!rasIsInternal(filter.id) && rasModuleOf(filter.id) <= lastRasModule)
+        if (!rasIsInternal(filter.id) && rasModuleOf(filter.id) < used.size())
             used.set(rasModuleOf(filter.id));
     }
     return used;
@@ -57,7 +57,7 @@ Refusal set_module_logging(uint32_t module, bool enable)
     copyText(key.catalogue, catalogueName);
     if (rlmc_set_mod_block(&key, enable ? RAS_ENABLED : RAS_DISABLED) < 0)
         return "Configurations failed";
-    raiseEvent(enable ? ENABLED : DISABLED, ras_module_table[module].id);
+    raiseEvent(enable ? ENABLED : DISABLED, modlog_list[module].id);
     if (rasadmin_update_key(module, enabledMessagesKey) == ListChange::Failed)
         return "Config key Update failed";
     if (rasadmin_update_key(module, disabledMessagesKey) == ListChange::Failed ||
@@ -80,10 +80,7 @@ MOX_Result mox::mox_GetLogModuleInstance(MOX_Session* session, const uint8_t*, M
     requireCatalogue(get);
     if (!modulesInUse()[*module])
         get.refuse(MOX_MISSING_KEY, unknownModule);
-    if (*module >= modlog_list.size())
-        return failure(MOX_INVALID_PARAMETER, "module_num reached max number");
-    if (const char* name = modlog_list[*module].id)
-        set(session, *instance, ZORVANT_LOGMODULE_MODULEID_ID, name);
+    set(session, *instance, ZORVANT_LOGMODULE_MODULEID_ID, modlog_list[*module].id);
     if (find(*instance, ZORVANT_LOGMODULE_LOGENABLED_ID))
         showEnabled(session, *instance, *module, disabledModules());
     return success();
@@ -97,11 +94,11 @@ MOX_Result mox::mox_EnumerateLogModuleInstanceKeys(MOX_Session* session, const M
         return list.error(libraryError(MOX_NOT_FOUND, notOpened));
     const auto used = modulesInUse();
     const auto disabled = disabledModules();
-    for (uint32_t module = 1; module <= lastRasModule; ++module) {
-        if (!used[module] || !ras_module_table[module].id)
+    for (uint32_t module = 1; module < modlog_list.size(); ++module) {
+        if (!used[module] || !modlog_list[module].id)
             continue;
         auto& object = list.addBare();
-        set(session, object, ZORVANT_LOGMODULE_MODULEID_ID, ras_module_table[module].id);
+        set(session, object, ZORVANT_LOGMODULE_MODULEID_ID, modlog_list[module].id);
         showEnabled(session, object, module, disabled);
     }
     return list.finish(IfNone::NoEntries);

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "platform/switch/peer_board.h"
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/text/comma_lists.h"
@@ -186,8 +187,7 @@ EthifCommand mox_FormEthifCommand(const MOX_Session& session, const ManagementIn
     for (const auto& [name, value] : context)
         command.environment.push_back(name + ('=' + value));
     if (remote) {
-        const char* peer = get_peer_ip_str();
-        command.words = {"/usr/bin/rsh", "-n", peer ? peer : ""};
+        command.words = {"/usr/bin/rsh", "-n", peerAddress()};
         for (const char* name : {"ROLE_ID", "LOGIN_ID", "CURRENT_AD"})
             command.words.push_back(name + ('=' + shellWord(callerVariable(name))));
         for (const auto& [name, value] : context)

@@ -1,5 +1,6 @@
 // The tracker of the management port: its settings, and the connections that it has seen.
 #include <arpa/inet.h>
+#include <malloc.h>
 
 #include <mutex>
 #include <optional>
@@ -13,6 +14,7 @@
 #include "platform/log.h"
 #include "platform/services.h"
 #include "platform/switch/configuration.h"
+#include "platform/switch/peer_board.h"
 #include "platform/text/addresses.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
@@ -151,12 +153,14 @@ Connections ownConnections()
 {
     void* copy = nullptr;
     int32_t index = 0, end = 0;
-    const int count = abll_shm_read_attach(0x770524, 0x770525) < 0 ? -1 : abll_get_list(&copy, &index, &end);
+    if (abll_shm_read_attach(0x770524, 0x770525) >= 0)
+        abll_get_list(&copy, &index, &end);
     const Allocated<char> owner(static_cast<char*>(copy));
-    if (count < 0)
+    if (!copy)
         fail(MOX_NOT_FOUND, "Unable to get statistics", -1);
 
-    auto entries = RecordReader(copy, size_t(count) * abllEntrySize).records(abllEntrySize);
+    // Nothing tells the number of entries, but an index beyond the block is wrong.
+    auto entries = RecordReader(copy, malloc_usable_size(copy)).records(abllEntrySize);
     Connections connections;
     while (index >= 0 && index < std::ssize(entries) && connections.size() < entries.size()) {
         auto& entry = entries[index];
@@ -173,18 +177,18 @@ Connections mox_mgmt_port_isc_send()
     static std::mutex channel;
     constexpr IscRegistration registration{"chassis", "0", "iscsend", 2};
     constexpr char payload[920] = {};
-    const IscRequest request{.type = 1, .data = payload, .length = sizeof payload, .seconds = 10};
+    const IscRequest request{.type = 1, .length = sizeof payload, .data = payload};
     std::string reply(1000 * trackedConnectionSize, '\0');
-    IscResponse response{reply.data(), static_cast<int32_t>(reply.size()), -1};
+    IscResponse response{.length = static_cast<uint32_t>(reply.size()), .data = reply.data()};
+    const IscWait wait{.seconds = 10, .response = &response};
 
     const std::lock_guard lock(channel);
     const int handle = isc_register(trackerIscService, &registration, 0);
-    const int status = handle < 0 ? handle : isc_send_request(handle, &request, &response);
+    const int status = handle < 0 ? handle : isc_send_request(handle, &request, &wait);
     if (handle >= 0)
         isc_unregister(handle);
     if (status < 0 || response.status < 0)
         fail(MOX_INVALID_PARAMETER, "Error in getting data from Standby CP", -1);
-    reply.resize(std::clamp<ptrdiff_t>(response.length, 0, std::ssize(reply)));
     const auto records = RecordReader(reply).records(trackedConnectionSize, response.status);
     return {records.begin(), records.end()};
 }
@@ -193,7 +197,7 @@ Connections mox_mgmt_port_isc_send()
 std::set<std::string> get_bkplane_ip()
 {
     std::set<std::string> addresses;
-    if (const char* peer = get_peer_ip_str(); peer && *peer)
+    if (const auto peer = peerAddress(); !peer.empty())
         addresses.insert(peer);
     if (const uint32_t own = get_nodeip(get_nodeid(ACTIVE_NODE), get_nodeid(STANDBY_NODE)))
         addresses.insert(getIPAddrFromInt(own));

@@ -10,16 +10,29 @@
 namespace mox {
 namespace {
 
-// The keys as the time service returns them. They contain secrets, so their memory is wiped after use.
-struct KeyEntries : std::vector<TsKeyEntry> {
-    using vector::vector;
-    ~KeyEntries() { explicit_bzero(data(), size() * sizeof(TsKeyEntry)); }
-};
-
-void fillKey(MOX_Instance& instance, const TsKeyEntry& entry)
+// Returns the status of the time service.
+int readType(int index, std::string& type)
 {
-    setIfAsked(instance, ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID, entry.index);
-    setIfAsked(instance, ZORVANT_NTPCLOCKSERVERKEY_TYPE_ID, textOfField(entry.type));
+    char name[tsKeyTypeSize] = "", secret[tsSecretSize] = "";
+    const int status = tsGetNtpKeyEntry(index, name, secret);
+    explicit_bzero(secret, sizeof secret);
+    type = textOfField(name);
+    return status;
+}
+
+int countKeys()
+{
+    std::vector<TsKeyEntry> entries(tsKeyLimit);
+    int count = 0;
+    const int status = tsGetAllNtpKeyEntries(entries.data(), tsKeyLimit, &count);
+    explicit_bzero(entries.data(), entries.size() * sizeof(TsKeyEntry)); // they hold the secrets
+    return status == 0 ? count : 0;
+}
+
+void fillKey(MOX_Instance& instance, int index, const std::string& type)
+{
+    setIfAsked(instance, ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID, index);
+    setIfAsked(instance, ZORVANT_NTPCLOCKSERVERKEY_TYPE_ID, type);
     leaveOut(instance, ZORVANT_NTPCLOCKSERVERKEY_KEY_ID);
 }
 
@@ -35,15 +48,14 @@ MOX_Result mox::mox_GetNtpClockServerKeyInstance(MOX_Session* session, const uin
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     requireRest(request);
-    KeyEntries entries(1);
-    auto& entry = entries[0];
-    entry.index =
+    const auto index =
         static_cast<int>(request.requiredInteger(ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID, "Missing key property: Index"));
-    if (const int status = tsGetNtpKeyEntry(entry.index, entry.type, entry.secret)) {
+    std::string type;
+    if (const int status = readType(index, type)) {
         MOX_LOG(Failure, "Get operation failed %d", status);
         request.refuse(timeServiceError(status));
     }
-    fillKey(*instance, entry);
+    fillKey(*instance, index, type);
     return success();
 }
 
@@ -51,14 +63,18 @@ MOX_Result mox::mox_EnumerateNtpClockServerKeyInstances(MOX_Session* session, co
                                                         const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
-    KeyEntries entries(tsKeyLimit);
-    int count = 0;
-    if (tsGetAllNtpKeyEntries(entries.data(), tsKeyLimit, &count) != 0 || count <= 0) {
+    int left = countKeys();
+    if (left <= 0) {
         MOX_LOG(Failure, "No NTP authentication keys available");
         return success();
     }
-    for (const auto& entry : std::span(entries).first(std::min(count, tsKeyLimit)))
-        fillKey(list.add(), entry);
+    std::string type;
+    for (int index = 1; left > 0 && index <= tsHighestKeyIndex; ++index) {
+        if (readType(index, type) != 0)
+            continue;
+        fillKey(list.add(), index, type);
+        --left;
+    }
     return list.finish(IfNone::NullList);
 }
 
@@ -74,8 +90,8 @@ MOX_Result mox::mox_CreateNtpClockServerKeyInstance(MOX_Session* session, MOX_In
         request.refuse(timeServiceError(TS_KEY_INCOMPLETE));
     if (const int status = ts_check_ntp_key(index, type->data(), secret->data()))
         request.refuse(timeServiceError(status));
-    if (type->size() >= sizeof TsKeyEntry::type || secret->size() >= sizeof TsKeyEntry::secret ||
-        hasControlCharacter(*type) || hasControlCharacter(*secret)) // the service stores each key as a line
+    if (type->size() >= tsKeyTypeSize || secret->size() >= tsSecretSize || hasControlCharacter(*type) ||
+        hasControlCharacter(*secret)) // the service stores each key as a line
         request.refuse(MOX_INVALID_PARAMETER, extraParameters);
     if (const int status = tsAddKey(std::to_string(index).c_str(), type->data(), secret->data()); status < 0)
         request.refuse(timeServiceError(status));
@@ -88,7 +104,8 @@ MOX_Result mox::mox_DeleteNtpClockServerKeyInstance(MOX_Session* session, MOX_In
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     refuseOtherProperties(request, {NTPCLOCKSERVERKEY_INDEX});
     const int index = indexOf(*instance, 0);
-    const int status = index >= 1 && index <= 65535 ? tsDeleteKey(std::to_string(index).c_str()) : TS_BAD_KEY_INDEX;
+    const int status =
+        index >= 1 && index <= tsHighestKeyIndex ? tsDeleteKey(std::to_string(index).c_str()) : TS_BAD_KEY_INDEX;
     if (status < 0)
         request.refuse(timeServiceError(status));
     return success();

@@ -1,5 +1,6 @@
 // Zorvant_ConfigurePortLog: a boolean for each type of event, true while the port log records it.
 #include <fcntl.h>
+#include <sys/ioctl.h>
 
 #include "core/kit/enumeration.h"
 #include "platform/application_error.h"
@@ -41,7 +42,7 @@ void readEventStatus(EventsGet& get)
     if (device < 0)
         get.refuse(applicationError(-1, "portlog open failed"));
     PortLogRequest request{getMySwitch(), get.disabled, sizeof get.disabled};
-    if (const int status = portLogControl(device, PORTLOG_GET_EVENT_STATUS, &request))
+    if (const int status = ioctl(device, PORTLOG_GET_EVENT_STATUS, &request))
         get.refuse(applicationError(status, "PORTLOG_GET_EVENT_STATUS failed"));
 }
 

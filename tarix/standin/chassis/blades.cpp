@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/inventory.h"
@@ -9,6 +10,7 @@
 #include "tarix/standin/ethernet/extension.h"
 #include "tarix/standin/fabric/links.h"
 #include "tarix/standin/ports/settings.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -50,7 +52,12 @@ EsmBladeConfig* configOf(int slot)
         lastEsmText() = "The slot has no extension blade that is ready";
         return nullptr;
     }
-    const EsmBladeConfig usual{slot, ESM_10VE, ESM_GE_COPPER, ESM_APP_FCIP, 0};
+    auto usual = usedMemory<EsmBladeConfig>();
+    usual.slot = slot;
+    usual.veMode = ESM_10VE;
+    usual.geMode = ESM_GE_COPPER;
+    usual.appMode = ESM_APP_FCIP;
+    usual.changes = 0;
     return &model().part<BladeSettings>().modes.try_emplace(slot, usual).first->second;
 }
 
@@ -192,13 +199,21 @@ int esm_tunnel_ha_status(int, int slot, int, EsmHaStatus** out)
     if (call.fails)
         return call.code;
     std::vector<EsmProcessorStatus> processors;
-    for (const int one : extensionSlots())
-        for (const uint16_t processor : {0, 1})
-            if (slot == -1 || slot == one)
-                processors.push_back({uint16_t(one), processor, "9.2.0"});
-    *out = static_cast<EsmHaStatus*>(malloc(sizeof **out));
-    **out = {int32_t(processors.size()),
-             static_cast<EsmProcessorStatus*>(calloc(processors.size() + 1, sizeof processors[0]))};
+    for (const int one : extensionSlots()) {
+        for (const uint16_t processor : {0, 1}) {
+            if (slot != -1 && slot != one)
+                continue;
+            auto& status = processors.emplace_back(usedMemory<EsmProcessorStatus>());
+            status.slot = uint16_t(one);
+            status.processor = processor;
+            strcpy(status.version, "9.2.0");
+        }
+    }
+    // One block: the entries follow the record.
+    *out = static_cast<EsmHaStatus*>(malloc(sizeof **out + processors.size() * sizeof processors[0]));
+    **out = usedMemory<EsmHaStatus>();
+    (*out)->count = int32_t(processors.size());
+    (*out)->entries = reinterpret_cast<EsmProcessorStatus*>(*out + 1);
     std::ranges::copy(processors, (*out)->entries);
     return 0;
 }

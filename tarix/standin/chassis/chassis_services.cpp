@@ -75,9 +75,9 @@ int hilGetPsOemData(SystemModule*, int, int, char* text, int* length)
     return perform(__func__, [&] { *length = snprintf(text, *length, "Airflow: Portside Exhaust :"); });
 }
 
-int sysCtrlGetHWRevision(SystemModule*, int, uint32_t* revision)
+void sysCtrlGetHWRevision(SystemModule*, int, uint32_t* revision)
 {
-    return perform(__func__, [&] { *revision = 0x1a; });
+    perform(__func__, [&] { *revision = 0x1a; });
 }
 
 int sysCtrlHWService(SystemModule*, HardwareService* request)

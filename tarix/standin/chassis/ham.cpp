@@ -1,5 +1,7 @@
 #include "tarix/ham.h"
 
+#include <cstdio>
+
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/processors.h"
 
@@ -72,10 +74,13 @@ int getPeerCPSlot()
     return processor(standby) ? processor(standby)->status.slot : -1;
 }
 
-const char* get_peer_ip_str()
+int get_peer_ip_str(char text[peerAddressSize])
 {
     const Call call(__func__);
-    return call.fails || !processor(standby) ? nullptr : processor(standby)->address.c_str();
+    if (call.fails || !processor(standby))
+        return call.fails ? call.code : -1;
+    snprintf(text, peerAddressSize, "%s", processor(standby)->address.c_str());
+    return 0;
 }
 
 int ham_get_state()

@@ -105,6 +105,7 @@ void addSuppliesAndFans(int supplies, int fans, int wwnCards)
 void addProcessor(int number, int slot)
 {
     ControlProcessor processor;
+    processor.status.flags = 0;
     processor.status.number = number;
     processor.status.slot = slot;
     strcpy(processor.status.rebootReason, "Reboot");

@@ -6,11 +6,12 @@
 #include <vector>
 
 #include "tarix/ham.h"
+#include "tarix/standin/used_memory.h"
 
 namespace tarix {
 
 struct ControlProcessor {
-    CpStatus status{};
+    CpStatus status = usedMemory<CpStatus>();
     std::string address; // its address inside the chassis
 };
 

@@ -31,15 +31,6 @@ constexpr struct {
     {0xf1, {"APP", "Management applications"}}, {0x124, {"VQ", "Support upload"}},
 };
 
-template <size_t size>
-constexpr std::array<RasModule, size> moduleTable()
-{
-    std::array<RasModule, size> table{{{"UNKNOWN", "No module"}}};
-    for (const auto& row : modules)
-        table[row.number] = row.module;
-    return table;
-}
-
 RasLibrary& library()
 {
     static RasLibrary& library = *new RasLibrary;
@@ -53,9 +44,9 @@ RasMessage definitionOf(const KnownMessage& known)
     const uint32_t flags = known.kind == AuditOnly ? auditFlags
                            : known.kind == Ffdc    ? uint32_t{RasMessage::CLASS}
                                                    : uint32_t{RasMessage::ORDINARY};
-    RasMessage message{known.id, flags, 0, known.severity, {}};
+    RasMessage message{known.id, flags, {}, known.severity, {}};
     const uint32_t module = rasModuleOf(known.id);
-    const char* prefix = module <= lastRasModule ? ras_module_table[module].id : nullptr;
+    const char* prefix = module < modlog_list.size() ? modlog_list[module].id : nullptr;
     snprintf(message.name, sizeof message.name, "%s-%u", prefix ? prefix : "MISC",
              (rasIsInternal(known.id) ? 5000 : 1000) + (known.id & 0xffff));
     return message;
@@ -82,8 +73,12 @@ int change(const char* function, uint32_t id, auto step)
 
 } // namespace
 
-constinit const std::array<RasModule, lastRasModule + 1> ras_module_table = moduleTable<lastRasModule + 1>();
-constinit const std::array<RasModule, lastRasModule> modlog_list = moduleTable<lastRasModule>();
+constinit const std::array<RasModule, 336> modlog_list = [] {
+    std::array<RasModule, 336> table{{{"UNKNOWN", "No module"}}};
+    for (const auto& row : modules)
+        table[row.number] = row.module;
+    return table;
+}();
 int raslog_trace_hndl = 0;
 
 RasMessage* tarix::findMessage(uint32_t id)

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/presets.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -12,10 +14,27 @@ namespace {
 
 enum Reason : uint32_t { TIMEOUT = 1, UNROUTABLE = 2 };
 
+DiscardRecord discarded(uint32_t type, int32_t time, uint32_t count, uint32_t txPort, uint32_t rxPort, uint32_t source,
+                        uint32_t destination, const char* sourceEntity = "")
+{
+    auto record = usedMemory<DiscardRecord>();
+    record.type = type;
+    record.time = time;
+    record.count = count;
+    record.txPort = txPort;
+    record.rxPort = rxPort;
+    record.source = source;
+    record.destination = destination;
+    record.sourceFabric = record.destinationFabric = 128;
+    strcpy(reinterpret_cast<char*>(record.sourceEntity), sourceEntity);
+    record.destinationEntity[0] = 0;
+    return record;
+}
+
 const PresetShare share(Stage::Settings, [](Preset) {
     model().part<FrameLog>().records = {
-        {TIMEOUT, 1767261600, 12, 1, 0, 0x010000, 0x010100, 128, 128, {}, {}},
-        {UNROUTABLE, 1767265200, 1, 2, 1, 0x010100, 0x630200, 128, 128, "vm-17", {}},
+        discarded(TIMEOUT, 1767261600, 12, 1, 0, 0x010000, 0x010100),
+        discarded(UNROUTABLE, 1767265200, 1, 2, 1, 0x010100, 0x630200, "vm-17"),
     };
 });
 

@@ -238,14 +238,6 @@ int raslogm_msg2str(const void* record, char* text, int size)
     return call.fails ? call.code : snprintf(text, size, "%s", stored.c_str());
 }
 
-int raslogm_oid2str(uint32_t objectId, char* text, int size)
-{
-    const Call call(__func__);
-    if (!call.fails)
-        snprintf(text, size, "port %u", objectId - 1);
-    return call.code;
-}
-
 // ---- The audit log
 
 int ads_init_object(AuditDump*, int)

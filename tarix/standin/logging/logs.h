@@ -9,6 +9,7 @@
 #include "tarix/logs.h"
 #include "tarix/ras_catalogue.h"
 #include "tarix/standin/model.h"
+#include "tarix/standin/used_memory.h"
 
 namespace tarix {
 
@@ -65,7 +66,7 @@ struct Logs {
     std::deque<LogEntry> audit;
     uint32_t globalSequence = 0;
     uint32_t externalSequence = 0;
-    AuditConfiguration auditing{};
+    AuditConfiguration auditing = usedMemory<AuditConfiguration>();
     uint32_t overstated = 0; // for tests: added to the counts of the replies
 };
 

@@ -41,7 +41,7 @@ int isc_register(int service, const IscRegistration*, int)
     return call.fails ? call.code : service;
 }
 
-int isc_send_request(int handle, const IscRequest* request, IscResponse* response)
+int isc_send_request(int handle, const IscRequest* request, const IscWait* wait)
 {
     const Call call(__func__);
     if (call.fails)
@@ -53,8 +53,8 @@ int isc_send_request(int handle, const IscRequest* request, IscResponse* respons
         if (answer.service != handle)
             continue;
         std::string reply;
-        response->status = answer.handler(*request, reply);
-        response->length = int32_t(reply.copy(static_cast<char*>(response->data), response->length));
+        wait->response->status = answer.handler(*request, reply);
+        reply.copy(static_cast<char*>(wait->response->data), wait->response->length);
         return 0;
     }
     return -1;

@@ -84,11 +84,11 @@ int abll_shm_read_attach(int32_t, int32_t)
     return Call(__func__).code;
 }
 
-int abll_get_list(void** entries, int32_t* first, int32_t* end)
+void abll_get_list(void** entries, int32_t* first, int32_t* end)
 {
     const Call call(__func__);
     if (call.fails)
-        return call.code;
+        return;
     const auto& own = tracker().own;
     const int count = int(own.size()) + 1;
     mox::RecordWriter list(count * abllEntrySize);
@@ -100,5 +100,4 @@ int abll_get_list(void** entries, int32_t* first, int32_t* end)
     *entries = memcpy(malloc(list.size()), list.str().data(), list.size());
     *first = 0;
     *end = count;
-    return count;
 }

@@ -10,6 +10,7 @@
 #include "tarix/standin/mgmt/snmp_agent.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/rights.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -30,10 +31,15 @@ int targetCount()
 
 MibCapRow mib(const char* name, bool enabled, bool inAccessGateway, std::initializer_list<const char*> traps)
 {
-    MibCapRow row{{}, enabled, inAccessGateway, {}};
+    auto row = usedMemory<MibCapRow>();
     snprintf(row.name, sizeof row.name, "%s", name);
+    row.mask = enabled;
+    row.inAccessGateway = inAccessGateway;
+    for (auto& trap : row.traps)
+        trap.name = nullptr;
     for (int entry = 0; const char* trap : traps) {
-        row.traps[entry] = {trap, 2u << entry, -1};
+        row.traps[entry].name = trap;
+        row.traps[entry].bit = 2u << entry;
         row.mask |= enabled ? row.traps[entry].bit : 0;
         ++entry;
     }
@@ -52,8 +58,13 @@ void resetMibs()
             {"t11ZsRequestRejectNotify", "t11ZsMergeFailureNotify", "t11ZsMergeSuccessNotify",
              "t11ZsDefZoneChangeNotify", "t11ZsActivateNotify"}),
     };
-    agent().mibs[1].traps[1].severity = 0;
-    agent().choices = agent().mibs;
+    agent().choices.assign(agent().mibs.size(), usedMemory<MibCapRow>());
+    for (size_t row = 0; row < agent().mibs.size(); ++row) {
+        agent().choices[row].mask = agent().mibs[row].mask;
+        for (auto& trap : agent().choices[row].traps)
+            trap.severity = -1;
+    }
+    agent().choices[1].traps[1].severity = 0;
 }
 
 void setRecipient(const agtcfg::Recipient& recipient, const char* host, int severity)
@@ -331,9 +342,8 @@ MibCapRow* getKeyInfo()
 int setMibCapbyMask(const MibCapRow* row)
 {
     const Call call(__func__);
-    for (auto& one : agent().mibs)
-        if (!call.fails && strcmp(one.name, row->name) == 0)
-            one.mask = row->mask;
+    if (!call.fails)
+        agent().mibs.at(row - agent().choices.data()).mask = row->mask;
     return call.code;
 }
 
@@ -346,11 +356,8 @@ const char* getMibName(const char* name)
     return "NO-MIB";
 }
 
-int setSevLevel(const char* mibAndTrap, int level)
+int setSevLevel(const char* mibAndTrap, int)
 {
     const Call call(__func__);
-    if (call.fails || strcasecmp(mibAndTrap, "SWITCH-MIB swEventTrap") != 0)
-        return -1;
-    agent().mibs[1].traps[1].severity = level;
-    return 0;
+    return call.fails || strcasecmp(mibAndTrap, "SWITCH-MIB swEventTrap") != 0 ? -1 : 0;
 }

@@ -1,4 +1,7 @@
 // The time service.
+#include <sys/time.h>
+
+#include <cerrno>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -71,12 +74,17 @@ const PresetShare share(Stage::Settings, [](Preset preset) {
 
 } // namespace
 
-time_t tsGetTime()
+// Takes the place of the C library's function, since the switch has a clock of its own.
+int gettimeofday(timeval* __restrict now, void* __restrict) noexcept
 {
-    const Call call(__func__);
+    const int error = errno;
+    timespec hosts{};
+    clock_gettime(CLOCK_REALTIME, &hosts);
     time_t ahead = 0;
     std::ifstream(ownFile("clock")) >> ahead; // written by the commands that set the clock
-    return time(nullptr) + ahead;
+    *now = {hosts.tv_sec + ahead, hosts.tv_nsec / 1000};
+    errno = error;
+    return 0;
 }
 
 int tsIsUpdatable()

@@ -12,6 +12,7 @@
 #include "tarix/standin/mgmt/time_service.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/rights.h"
+#include "tarix/standin/used_memory.h"
 #include "tarix/ts.h"
 
 using namespace tarix;
@@ -183,20 +184,14 @@ int tsGetNtpKeyEntry(int index, char type[16], char secret[256])
 int tsGetAllNtpKeyEntries(TsKeyEntry* entries, int room, int* count)
 {
     const Call call(__func__);
-    *count = 0;
-    for (const auto& [index, key] : service().keys) {
-        if (call.fails || *count == room)
-            break;
-        TsKeyEntry& entry = entries[(*count)++];
-        entry.index = index;
-        tsGetNtpKeyEntry(index, entry.type, entry.secret);
-    }
+    *count = call.fails ? 0 : std::min(room, int(service().keys.size()));
+    std::fill_n(entries, *count, usedMemory<TsKeyEntry>());
     return call.code;
 }
 
 int ts_check_ntp_key(int index, const char* type, const char* secret)
 {
-    if (index < 1 || index > 65535)
+    if (index < 1 || index > tsHighestKeyIndex)
         return TS_BAD_KEY_INDEX;
     if (!std::set<std::string>{"SHA1", "HMAC-SHA256", "CMAC-AES-128"}.contains(type))
         return BAD_KEY_TYPE;

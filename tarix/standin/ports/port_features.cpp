@@ -8,6 +8,7 @@
 #include "tarix/standin/logging/logs.h"
 #include "tarix/standin/monitoring/observations.h"
 #include "tarix/standin/ports/configure.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 using namespace tarix::ports;
@@ -372,6 +373,7 @@ int portCfgNonDfeAudit(int port, int mode, int* out)
 
 int portCfgGetFillword(int port, FillWordSetting* out, PortConfigText*)
 {
+    *out = usedMemory<FillWordSetting>();
     return readBack(__func__, port, &PortSettings::fillWord, &out->fillWord);
 }
 

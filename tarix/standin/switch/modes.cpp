@@ -1,5 +1,10 @@
 // Modes of a logical switch, its banner, the name of its fabric, and its port log.
+#include <sys/ioctl.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <cstdarg>
 #include <cstring>
 
 #include "tarix/banner.h"
@@ -307,13 +312,20 @@ int portLogSetDisable(int eventType, int disable)
     return 0;
 }
 
-int portLogControl(int device, unsigned long code, PortLogRequest* request)
+// Takes the place of the C library's function, and answers for the device of the port log. The rest goes to the kernel.
+int ioctl(int device, unsigned long code, ...) noexcept
 {
+    va_list arguments;
+    va_start(arguments, code);
+    void* argument = va_arg(arguments, void*);
+    va_end(arguments);
+    if (code != PORTLOG_GET_EVENT_STATUS)
+        return int(syscall(SYS_ioctl, device, code, argument));
+
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    if (device < 0 || code != PORTLOG_GET_EVENT_STATUS)
-        return -1;
+    const auto* request = static_cast<const PortLogRequest*>(argument);
     const auto& disabled = servedSwitch(findSwitch(request->logicalSwitch)).part<PortLog>().disabledEvents;
     for (int type = 0; type < request->size / int(sizeof(int32_t)); ++type)
         request->disabled[type] = disabled.contains(type);

@@ -8,6 +8,7 @@
 #include "tarix/standin/operations/files.h"
 #include "tarix/standin/switch/settings.h"
 #include "tarix/standin/text.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -48,6 +49,7 @@ int get_release_info(int, ReleaseInfo* out)
     const Call call(__func__);
     if (call.fails)
         return call.code;
+    *out = usedMemory<ReleaseInfo>();
     snprintf(out->version, sizeof out->version, "Tarix Version %s", runningFirmware().erase(0, 1).c_str());
     return 0;
 }

@@ -4,6 +4,7 @@
 #include "tarix/routing.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/switch/settings.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -28,11 +29,15 @@ int frteGetCapabilities(SwitchHandle handle, RouteCapabilities* out)
     if (call.fails)
         return call.code;
     const auto& state = servedSwitch(findSwitch(handle)).part<Routing>();
+    *out = usedMemory<RouteCapabilities>();
+    out->version = 1;
     out->count = 0;
+    out->option = 0;
     for (const int policy : {APT_PORT_BASED, APT_DEVICE_BASED, APT_EXCHANGE_BASED}) {
         if (policy == state.policy)
             out->current = out->count;
-        out->policies[out->count++] = {uint32_t(policy), state.supportedPolicies.contains(policy)};
+        out->policies[out->count].id = uint32_t(policy);
+        out->policies[out->count++].supported = state.supportedPolicies.contains(policy);
     }
     return 0;
 }

@@ -38,8 +38,8 @@ TEST_F(Logs, TheErrorLogsReadFlagsSlotsAndLines)
     entry.eventFlags = ras_record::ffdcCancelled;
     entry.slot = 7;
     entry.entity = 5;
-    EXPECT_EQ(columns(list("ErrLog"), "FFDC SlotId EventInfo"), (Texts{"0 7 port 4", "1 0 -"}));
-    EXPECT_VALUES(list("GlobalErrLog").at(0), {"MessageText", "first < second"});
+    EXPECT_EQ(columns(list("ErrLog"), "FFDC SlotId"), (Texts{"0 7", "1 0"}));
+    EXPECT_VALUES(list("GlobalErrLog").at(0), {"MessageText", "first < second"}, {"OID", "5"});
     tarix::fail("raslogm_get_log", -1);
     EXPECT_EQ(columns(list("ErrLog"), "ESeq"), Texts{"0xff100c Corrupted Errorlog"});
     tarix::fail("ads_get_log", -1);

@@ -20,7 +20,7 @@ TEST_F(Messages, EveryOneHasASentenceAModuleAndANameOfItsOwn)
     for (const auto& known : tarix::knownMessages()) {
         const std::string name = tarix::findMessage(known.id)->name;
         EXPECT_TRUE(isupper(known.text[0])) << name << " needs a text";
-        EXPECT_TRUE(ras_module_table.at(rasModuleOf(known.id)).id) << std::hex << known.id;
+        EXPECT_TRUE(modlog_list.at(rasModuleOf(known.id)).id) << std::hex << known.id;
         EXPECT_TRUE(name.size() <= 9 && names.insert(name).second) << name;
     }
 }

@@ -3,13 +3,13 @@
 
 #include <unistd.h>
 
+#include "platform/switch/clock.h"
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "tarix/lacp.h"
 #include "tarix/rbac.h"
 #include "tarix/standin/identity/login.h"
 #include "tarix/standin/identity/rbac_classes.h"
-#include "tarix/ts.h"
 #include "tests/providers/identity/access/access_test.h"
 
 namespace mox::test {
@@ -246,7 +246,7 @@ TEST_F(ChassisAccessTest, SomeRightsNeedTheChassisRole)
         std::ranges::fill(session.roleTable, role);
         const CallerEnvironment caller(session);
         runChild({"/tarix/link_bin/date", "--set=Sun Sep 9 01:46:40 2001"});
-        EXPECT_EQ(tsGetTime() < 1'100'000'000, role == admin);
+        EXPECT_EQ(switchTime() < 1'100'000'000, role == admin);
     }
 }
 
