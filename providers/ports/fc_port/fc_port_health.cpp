@@ -31,8 +31,8 @@ struct StatesOfPorts {
 protected:
     void take(const auto& table)
     {
-        for (const auto& [port, state] : filledPart(table.ports, table.count))
-            byPort.try_emplace(port, state);
+        for (const auto& entry : filledPart(table.ports, table.count))
+            byPort.try_emplace(entry.port, entry.state);
     }
 
 private:
@@ -171,7 +171,7 @@ void setPeerBeacon(FcPortSet& set)
     bestEffort(fportLCBeaconGet(set.handle, set.port, &now));
     if (set.number() == now)
         return;
-    const PeerBeaconRequest request{set.number(), set.port};
+    const PeerBeaconRequest request{.enable = set.number(), .port = set.port, .frequency = 2, .colours = 3};
     char text[128] = "";
     if (const int code = porte2eBeaconSet(&request, text, sizeof text); code < 0)
         set.report(portFailure(code, text));
