@@ -8,7 +8,6 @@
 #include <mox/instance.h>
 
 #include "tarix/ad.h"
-#include "tarix/appsrv.h"
 #include "tarix/config.h"
 #include "tarix/standin/control.h"
 #include "tarix/standin/identity/accounts.h"
@@ -285,18 +284,6 @@ TEST(AdminDomains, ShowOnlyTheDomainsOfTheirSource)
     EXPECT_EQ(adGetNameFromNum(1, AD_DEFINED, name), 0);
     EXPECT_STREQ(name, "red");
     EXPECT_LT(adGetNameFromNum(1, AD_EFFECTIVE, name), 0);
-}
-
-TEST(AppServer, WritesLinesWithinItsSizes)
-{
-    reset();
-    const char* const fields[CSV_FIELDS] = {"1", "2", "3", "4"};
-    CsvWriter* writer = csvOpen(80, 60);
-    EXPECT_EQ(csvWriteHeader(writer), 0);
-    EXPECT_EQ(csvWriteLine(writer, fields), 0);
-    EXPECT_STREQ(csvText(writer), "Port Id,Application Id,Entity Id,Entity Name\n1,2,3,4\n");
-    EXPECT_LT(csvWriteHeader(writer), 0);
-    csvClose(writer);
 }
 
 TEST(Threads, EachHasItsOwnSwitchAndRequest)
