@@ -57,7 +57,7 @@ struct AdRequest {
     const char* newName;
     const char* portsAndDevices; // members as in AdMembers; NULL for none
     const char* switches;
-    uint8_t reserved16[48]; // 0
+    uint8_t reserved16[48];
 };
 constexpr int AD_NOT_AVAILABLE = -60;
 [[nodiscard]] int adCreate(const AdRequest*);

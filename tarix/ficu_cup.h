@@ -25,6 +25,7 @@ void ficu_error_tostring_r(int code, char* text, uint32_t size);
 enum FicuClient : int { FICU_REST_CLIENT = 1, FICU_XML_CLIENT = 3 };
 
 enum FicuApplication : int { FICU_SERVER_APPLICATION = 1, FICU_OTHER_APPLICATION = 2 };
+// Stands for an application or an open file.
 struct FicuHandle {
     int32_t number;
     uint8_t reserved4[60];

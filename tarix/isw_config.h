@@ -1,4 +1,5 @@
-// Settings of the FC router service. Every call returns 0 or a negative code.
+// Settings of the FC router service. Every call returns 0 or a negative code. The caller frees what it
+// allocates.
 #pragma once
 
 #include "tarix/isw.h"

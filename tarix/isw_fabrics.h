@@ -1,5 +1,5 @@
 // The fabrics that the FC router connects: routers, LSAN zones, devices and phantom ports. Functions return 0 or a
-// negative code.
+// negative code. The caller frees what they allocate.
 #pragma once
 
 #include "tarix/isw.h"

@@ -60,8 +60,8 @@ struct PeerBeaconRequest {
     int32_t enable;
     int32_t port;
     uint8_t reserved8[8];
-    uint8_t frequency;
-    uint8_t colours;
+    uint8_t frequency = 2;
+    uint8_t colours = 3;
     uint8_t reserved18[6];
 };
 [[nodiscard]] int porte2eBeaconSet(const PeerBeaconRequest*, char* text, int size); // negative: the text says why not

@@ -171,7 +171,7 @@ void setPeerBeacon(FcPortSet& set)
     bestEffort(fportLCBeaconGet(set.handle, set.port, &now));
     if (set.number() == now)
         return;
-    const PeerBeaconRequest request{.enable = set.number(), .port = set.port, .frequency = 2, .colours = 3};
+    const PeerBeaconRequest request{set.number(), set.port};
     char text[128] = "";
     if (const int code = porte2eBeaconSet(&request, text, sizeof text); code < 0)
         set.report(portFailure(code, text));

@@ -142,6 +142,13 @@ TEST_F(ChassisFabricTest, VirtualPortsLeadToTheirEntities)
     EXPECT_EQ(behind("20:00:02:0a:0b:00:01:00"), Texts{"No such virtual port present"});
 }
 
+TEST_F(FabricTest, AdaptersCannotBeAskedForTheirCounters)
+{
+    const std::string refusal = "The switch cannot ask host bus adapters for their counters";
+    EXPECT_EQ(read("HBAFCPortStats", {{"HBAName", host1}, {"PortName", host1}})["error"], refusal);
+    EXPECT_EQ(columns(list("HBAFCPortStats"), "PortName"), Texts{refusal});
+}
+
 std::string word(uint32_t value)
 {
     return RecordWriter().u32(value).str();
