@@ -112,7 +112,8 @@ TEST_F(FcPortChangeTest, WhatIsSetBesideAResetIsSetEachTime)
     for (const auto& request : requests) {
         const auto& [other, wanted] = request[request[0] == reset];
         for (int i = 0; i < 2; i++) {
-            EXPECT_EQ(change("0/5", request), "") << other;
+            const auto errors = change("0/5", request);
+            EXPECT_TRUE(errors.empty() || (i == 1 && errors.ends_with("(warning)"))) << errors; // it is so already
             EXPECT_EQ(value("0/5", other), wanted) << other;
         }
     }
@@ -523,12 +524,13 @@ TEST_F(FcPortChangeTest, OfTwoPropertiesForOneSettingTheChangedOneCounts)
     for (const auto& [number, name, newNumber, newName] : settings) {
         SCOPED_TRACE(name);
         const auto oldNumber = value("0/5", number);
-        const auto oldName = value("0/5", name);
-        for (const bool numberFirst : {true, false}) {
-            const Value asItWas{name, oldName}, changed{number, newNumber};
-            EXPECT_EQ(change("0/5", {numberFirst ? changed : asItWas, numberFirst ? asItWas : changed}), "");
-            EXPECT_EQ(value("0/5", name), newName);
-            EXPECT_EQ(change("0/5", {{number, newNumber}, {name, oldName}}), "");
+        const Value asItWas{name, value("0/5", name)}, changed{number, newNumber};
+        for (const auto& request : {Values{changed, asItWas}, {asItWas, changed}}) {
+            for (const char* time : {"first", "again"}) {
+                EXPECT_EQ(change("0/5", request), "") << time;
+                EXPECT_EQ(value("0/5", name), newName) << time;
+            }
+            EXPECT_EQ(change("0/5", {{number, oldNumber}, {name, newName}}), "");
             EXPECT_EQ(value("0/5", number), oldNumber);
         }
     }
