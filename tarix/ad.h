@@ -17,14 +17,16 @@ enum AdSource : int32_t { AD_TRANSACTION = 1, AD_DEFINED = 2, AD_EFFECTIVE = 3 }
 [[nodiscard]] int adIsActivated(int number, int source);
 [[nodiscard]] int adIsDefBufNewer(void); // 1: the defined Admin Domains have changes that are not effective yet
 
-// Members of an Admin Domain, as lists separated by ";". Read a list only when its count is not 0.
+// Members of an Admin Domain. The lists are texts, separated by ";", which stand behind the record: each is given by
+// its distance from the record's start. Read a list only when its count is not 0.
 struct AdMembers {
+    uint8_t reserved0[80];
     int32_t portCount;
     int32_t deviceCount;
     int32_t switchCount;
-    const char* ports;    // "domain,index"
-    const char* devices;  // port WWNs
-    const char* switches; // WWNs or domain ids
+    int32_t ports;    // "domain,index"
+    int32_t devices;  // port WWNs
+    int32_t switches; // WWNs or domain ids
 };
 
 // One block from malloc, or NULL; negative on failure.
@@ -55,6 +57,7 @@ struct AdRequest {
     const char* newName;
     const char* portsAndDevices; // members as in AdMembers; NULL for none
     const char* switches;
+    uint8_t reserved16[48];
 };
 constexpr int AD_NOT_AVAILABLE = -60;
 [[nodiscard]] int adCreate(const AdRequest*);

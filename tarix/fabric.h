@@ -21,10 +21,10 @@ extern "C" {
 // Switches of the fabric, including this one. -1 for an unknown switch.
 [[nodiscard]] int ffabGetSwitchID(SwitchHandle, const uint8_t nodeWwn[8]); // its domain
 [[nodiscard]] int fabGetName(int domain, char* name, int size);
-[[nodiscard]] int ffabFabricName(SwitchHandle, uint8_t wwn[8]); // the WWN of the principal switch; 0 ok
+void ffabFabricName(SwitchHandle, uint8_t wwn[8]); // the WWN of the principal switch; unchanged when it is not known
 
-// Parameters of the current logical switch.
-[[nodiscard]] int ffabOpSet(const FabricParameters*);
-[[nodiscard]] int ffabInterOpSet(const InteropParameters*);
+// Set parameters of the current logical switch.
+void ffabOpSet(const FabricParameters*);
+void ffabInterOpSet(const InteropParameters*);
 
 } // extern "C"

@@ -2,6 +2,7 @@
 // ficu_error_tostring_r explains.
 #pragma once
 
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
 
@@ -24,7 +25,11 @@ void ficu_error_tostring_r(int code, char* text, uint32_t size);
 enum FicuClient : int { FICU_REST_CLIENT = 1, FICU_XML_CLIENT = 3 };
 
 enum FicuApplication : int { FICU_SERVER_APPLICATION = 1, FICU_OTHER_APPLICATION = 2 };
-typedef int32_t FicuHandle;
+// Stands for an application or an open file.
+struct FicuHandle {
+    int32_t number;
+    uint8_t reserved4[60];
+};
 [[nodiscard]] int ficu_appinit(FicuHandle*, FicuApplication);
 
 // Details of a failure. ficu_create_generic_api_response makes a record of the given size, whose text fills what is
@@ -46,7 +51,7 @@ enum FicuModeBit : uint32_t {
     FICU_DCAM = 0x08000000, // director clock alert mode
 };
 [[nodiscard]] int ficu_modereg_get(uint32_t* modes);
-[[nodiscard]] int ficu_modereg_set(FicuHandle, const uint32_t* modes, int, FicuClient, FicuResponse*);
+[[nodiscard]] int ficu_modereg_set(int32_t handle, const uint32_t* modes, int, FicuClient, FicuResponse*);
 [[nodiscard]] int ficu_MIHPTO_get(uint32_t* seconds);
 
 [[nodiscard]] int ficu_codepage_get(uint32_t*);
@@ -74,11 +79,23 @@ struct FicuAlertRequest {
 struct FicuAllegiance {
     uint32_t state;
     uint32_t startTime;
+    uint8_t reserved8[56];
 };
 [[nodiscard]] int ficu_allegiance_get(FicuAllegiance*);
 [[nodiscard]] int ficu_allegiance_reset(void);
-uint64_t tb_read(void);
-extern uint32_t tb_ticks_p_msec;
+
+// The ticks of the time base in a millisecond: a number of 32 bits, or one of 64 bits if the first word is 0.
+extern const uint32_t tb_ticks_p_msec[2];
+
+inline uint32_t timeBaseInMilliseconds()
+{
+#ifdef __powerpc__
+    const uint64_t ticks = __builtin_ppc_get_timebase();
+#else // the simulated switch counts nanoseconds
+    const uint64_t ticks = std::chrono::nanoseconds(std::chrono::steady_clock::now().time_since_epoch()).count();
+#endif
+    return static_cast<uint32_t>(ticks / tb_ticks_p_msec[tb_ticks_p_msec[0] == 0]);
+}
 
 // ---- Ports
 

@@ -56,10 +56,12 @@ struct FspfRoutes {
 
 struct FspfErrors {
     uint32_t hasReport;
+    uint8_t reserved4[4];
     uint32_t domainsLeft; // not 0: the report is not complete
     DomainBitmap unreachable;
     DomainBitmap nonRouting;
     DomainBitmap logicalIslRestricted;
+    uint8_t reserved108[148];
 };
 [[nodiscard]] int fspfGetTopologyErrors(FspfErrors*); // 0 or an FspfCode
 

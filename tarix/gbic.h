@@ -7,10 +7,13 @@ extern "C" {
 
 // The identification and readings of a module.
 struct MediaRecord {
+    uint8_t reserved0[4];
     uint32_t transitions; // of its state
     uint8_t highWarnings;
     uint8_t lowWarnings;
+    uint8_t reserved10[6];
     uint8_t identification[128]; // SFF-8472 page A0h; SFF-8636 upper page 00h of QSFP modules
+    uint8_t reserved144[12];
     int32_t temperature;
     int32_t voltage;
     int32_t current;
@@ -51,6 +54,7 @@ struct MediaHealthTable {
     int32_t count;
     int32_t state[fcPortLimit];
     int32_t diagnostics[fcPortLimit];
+    uint8_t reserved14404[1980];
 };
 [[nodiscard]] int mdGetSfpHealth(MediaHealthTable*); // 0 ok
 

@@ -1,6 +1,7 @@
-// The FC router service.
+// The FC router service. The caller frees what it allocates.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 enum IswCode : int32_t {
@@ -13,6 +14,16 @@ enum IswCode : int32_t {
 
 enum IswState : uint16_t { ISW_ENABLED = 1, ISW_DISABLED = 2, ISW_BEING_DISABLED = 3 };
 
+// Records of the service in one block, after their number.
+template <typename Record>
+struct IswList {
+    int32_t count;
+    Record records[1]; // as many as there are
+
+    const Record* begin() const { return records; }
+    const Record* end() const { return records + std::max(count, 0); }
+};
+
 extern "C" {
 
 [[nodiscard]] int isw_get_fcr_state(uint16_t* state); // IswState; the result is 0 or an IswCode
@@ -22,20 +33,27 @@ extern "C" {
 // How a port attaches its edge fabric.
 struct ExPortConfig {
     uint8_t admin; // 1 enable, 2 disable
+    uint8_t reserved1[1];
     uint16_t edgeFabricId;
     int32_t resourceTimeout; // R_A_TOV, ms
     int32_t errorTimeout;    // E_D_TOV, ms
     uint8_t domain;          // requested id of the front phantom domain
     uint8_t frontWwn[8];
+    uint8_t reserved21[3];
     int32_t frontState; // 1: the parameters are negotiated, the front phantom domain is in use
     uint8_t frontDomain;
+    uint8_t reserved29[3];
     uint32_t pidFormat;
+    uint8_t reserved36[8];
     uint8_t interopMode;
     uint8_t negotiate;
-    int32_t authentication; // 2: DH-CHAP
+    uint8_t reserved46[2];
+    uint8_t authentication; // 2: DH-CHAP
+    uint8_t reserved49[3];
     uint8_t neighbourNodeWwn[8];
     uint8_t neighbourPortWwn[8];
     uint8_t domainOffset;
+    uint8_t reserved69[3];
     uint32_t portCost;
 };
 
@@ -44,8 +62,8 @@ struct ExPort {
     int32_t port; // user port
 };
 
-[[nodiscard]] int isw_get_ex_ports(ExPort** out, int* count); // the array comes from malloc
-[[nodiscard]] int isw_get_ex_cfg(int port, ExPortConfig*);    // 0, or a code of the service
+[[nodiscard]] int isw_get_ex_ports(ExPort** out, int* count);
+[[nodiscard]] int isw_get_ex_cfg(int port, ExPortConfig*); // 0, or a code of the service
 // isw_set_ex_cfg does not change a field that holds the following value. It returns 0 or a positive code on success.
 enum ExPortUnchanged : int32_t {
     EX_ADMIN_UNCHANGED = 0, // also for the edge fabric id and the domain
@@ -60,6 +78,7 @@ enum ExPortUnchanged : int32_t {
 struct IswRoute {
     int32_t edgeFabricId;
     uint32_t routerAddress; // 24-bit FC address
+    uint8_t reserved8[2];
     uint16_t cost;
     uint8_t principalWwn[8];
     char switchName[64];
@@ -68,8 +87,9 @@ struct IswRoute {
     uint8_t ipv6[16];
     uint8_t neighbourWwn[8];
     int32_t port;
+    uint8_t reserved248[32];
 };
-[[nodiscard]] int isw_get_routes(IswRoute** out, int* count); // the array comes from malloc
+[[nodiscard]] int isw_get_routes(IswList<IswRoute>** out);
 
 // The slot and port at the other end of an EX-port. Slot 255 or port 65535 means unknown.
 struct IswSlotPort {
@@ -90,13 +110,13 @@ struct LsanTagList {
     int32_t count;
     LsanTag tags[8];
 };
-[[nodiscard]] int isw_get_lsan_tag(LsanTagList** out); // from malloc
+[[nodiscard]] int isw_get_lsan_tag(LsanTagList** out);
 
 // The switch of an edge fabric that an EX-port is attached to.
 struct EdgeNeighbour {
-    int32_t domain;
-    int32_t edgeFabricId;
+    uint8_t reserved0[8];
     char switchName[64];
+    uint8_t reserved72[56];
 };
 
 // 0 when the node is such a switch.
@@ -105,8 +125,10 @@ struct EdgeNeighbour {
 // The other end of an EX-port.
 struct IswEdge {
     int32_t domain;
+    uint8_t reserved4[4];
     uint8_t switchWwn[8];
     uint8_t portWwn[8];
+    uint8_t reserved24[40];
 };
 [[nodiscard]] int isw_get_edge_wwn_info(int port, IswEdge*); // 0 ok
 

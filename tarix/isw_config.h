@@ -1,4 +1,5 @@
-// Settings of the FC router service. Every call returns 0 or a negative code; arrays come from malloc.
+// Settings of the FC router service. Every call returns 0 or a negative code. The caller frees what it
+// allocates.
 #pragma once
 
 #include "tarix/isw.h"
@@ -30,10 +31,14 @@ struct IswAlias {
 };
 
 // Stores NULL when there are none.
-[[nodiscard]] int iswu_cli_get_alias_name_for_all_fabrics(IswAlias** out, int* count);
+[[nodiscard]] int iswu_cli_get_alias_name_for_all_fabrics(IswList<IswAlias>** out);
 
-// An empty name removes the alias. -77: there is none; ISW_BAD_ARGUMENT: another fabric has that name.
-[[nodiscard]] int isw_set_alias_name(const IswAlias*);
+struct IswAliasRequest {
+    uint8_t reserved0[4];
+    IswAlias alias; // an empty name removes it
+};
+// -77: there is no alias; ISW_BAD_ARGUMENT: another fabric has that name.
+[[nodiscard]] int isw_set_alias_name(const IswAliasRequest*);
 
 // ---- Proxy slots: the last 16 bits of the address that an imported device gets
 
@@ -42,7 +47,7 @@ struct IswProxySlot {
     uint8_t wwn[8];
     int32_t slot;
 };
-[[nodiscard]] int isw_get_proxy_pid(IswProxySlot** out, int* count);
+[[nodiscard]] int isw_get_proxy_pid(IswList<IswProxySlot>** out);
 
 // Also changes the slot of a device.
 [[nodiscard]] int isw_create_proxy_pid(uint16_t fabricId, const uint8_t wwn[8], uint32_t slot);
@@ -63,8 +68,8 @@ struct IswTranslateDomain {
     uint8_t flags;
 };
 // Fabric 0 stands for all fabrics.
-[[nodiscard]] int isw_get_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, IswTranslateDomain** out,
-                                           int* count);
+[[nodiscard]] int isw_get_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId,
+                                           IswList<IswTranslateDomain>** out);
 // ISW_BUSY: it exists, and `change` is 0.
 [[nodiscard]] int isw_create_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, uint8_t domain, int change);
 [[nodiscard]] int isw_remove_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId);
@@ -77,10 +82,11 @@ struct IswStaleDomain {
     int32_t ownerDomain;
     int32_t flags;
 };
+// Those of one fabric. The next fabric's follow behind the last domain, and behind one if there is none.
 struct IswStaleDomains {
-    int32_t fabricId;
     int32_t count;
-    IswStaleDomain domains[239];
+    int32_t fabricId;
+    IswStaleDomain domains[1]; // as many as there are
 };
 enum IswStaleCode : int32_t {
     ISW_NO_EDGE_FABRICS = -2,
@@ -92,9 +98,12 @@ enum IswStaleCode : int32_t {
 };
 
 // Fabric 0 stands for all fabrics.
-[[nodiscard]] int isw_get_stalexds(uint16_t fabricId, IswStaleDomains** out, int* count);
+[[nodiscard]] int isw_get_stalexds(uint16_t fabricId, IswList<IswStaleDomains>** out);
 
-// Stores the owner's domain only when the result is ISW_OTHER_OWNER.
-[[nodiscard]] int isw_del_stalexd(uint16_t fabricId, uint16_t domain, int32_t* ownerDomain);
+struct IswStaleOwner {
+    uint8_t reserved0[8];
+    int32_t domain; // valid when the result is ISW_OTHER_OWNER
+};
+[[nodiscard]] int isw_del_stalexd(uint16_t fabricId, uint16_t domain, IswStaleOwner** out);
 
 } // extern "C"

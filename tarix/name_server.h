@@ -22,22 +22,28 @@ enum NsDeviceType : uint8_t {
     NS_NPIV = 0x18,
 };
 
-struct NsEntry {
-    uint8_t portType;
-    uint32_t portId; // 24 bits
+struct NsDevice {
+    uint32_t portType : 8;
+    uint32_t portId : 24;
     uint8_t portWwn[8];
     NsSymbolicName portName;
     uint8_t nodeWwn[8];
     NsSymbolicName nodeName;
+    uint8_t reserved532[24];
     uint32_t classesOfService; // bit n: class n
     uint32_t fc4Types[8];      // bit n % 32 of word n / 32: type n
     uint8_t ipAddress[16];
     uint8_t fabricPortWwn[8]; // the switch port at which it has logged in
     uint8_t deviceType;       // NsDeviceType
+    uint8_t reserved617[3];
+};
+
+struct NsEntry : NsDevice {
+    uint8_t reserved620[8];
 };
 
 // A device with the data that only switches exchange.
-struct nsEntryInternal {
+struct nsEntryInternal : NsDevice {
     enum Flag : uint32_t {
         THROUGH_FC_LAG = 1u << 21,
         LSAN_KNOWN = 1u << 23,
@@ -50,14 +56,16 @@ struct nsEntryInternal {
         BEHIND_GATEWAY = 1u << 30,
         THROUGH_GATEWAY = 1u << 31,
     };
-    NsEntry entry;
     int32_t portIndex;
+    uint8_t reserved624[4];
     uint32_t flags;
     uint32_t portProperties;
     uint32_t linkSpeed;
     uint32_t fc4Features[32]; // four bits a type
     uint32_t registration;    // for state changes
+    uint8_t reserved772[29];
     uint8_t permanentPortWwn[8];
+    uint8_t reserved809[3];
 };
 
 // The number of entries, or a negative failure. The arrays come from malloc.

@@ -46,16 +46,19 @@ const char* portDistance2chCode(int mode);                                      
 
 // A negative number means unknown.
 struct PortBufferUsage {
+    uint8_t reserved0[8];
     int32_t allocated;
     int32_t availableOnChip;
     int32_t needed;
     int32_t reserved;
+    uint8_t reserved24[8];
     int32_t averageTx;
     int32_t averageRx;
     int32_t averageTxFrameSize;
     int32_t averageRxFrameSize;
     int32_t frameSize;
     uint32_t ports[(fcPortLimit + 31) / 32]; // set by the caller: a bit for each port to measure
+    uint8_t reserved280[232];
 };
 [[nodiscard]] int fportBufferAlloc(SwitchHandle, int port, PortBufferUsage*); // 0 ok
 

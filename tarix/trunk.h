@@ -19,8 +19,10 @@ struct TrunkInfo {
     int32_t count; // can be larger than the array
 };
 
-// Stores the first members of the ISL trunk with this master, and the number of all members.
-[[nodiscard]] int fportGetTInfo(SwitchHandle, int master, TrunkEntry members[trunkEntryLimit], int* count);
+constexpr int trunkTableSize = 64;
+
+// Stores the members of the ISL trunk with this master, and their number.
+[[nodiscard]] int fportGetTInfo(SwitchHandle, int master, TrunkEntry members[trunkTableSize], int* count);
 [[nodiscard]] int fportTrunkable(SwitchHandle, int port);  // not 0: the port can trunk
 [[nodiscard]] int fportGetTMaster(SwitchHandle, int port); // -1: the port belongs to no ISL trunk
 

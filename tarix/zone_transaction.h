@@ -11,6 +11,13 @@ extern "C" {
 [[nodiscard]] int cfgTransAbort(void); // the caller's own
 [[nodiscard]] int cfgTransForceAbort(void);
 [[nodiscard]] int cfgTransCommit(void);
-[[nodiscard]] int cfgTransShow(int32_t* owner, int32_t* abortable); // owner 0: none is open
+
+struct ZoneTransaction {
+    int32_t id; // 0: none is open
+    int32_t isAbortable;
+    uint8_t reserved8[248];
+};
+// The second argument is the place of `isAbortable` in the record.
+[[nodiscard]] int cfgTransShow(ZoneTransaction*, int32_t* isAbortable);
 
 } // extern "C"

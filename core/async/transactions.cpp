@@ -72,7 +72,11 @@ int32_t commitZoning(int32_t, const ErrorText& error)
 
 int32_t activeZoning(MOX_ActiveTxn& active)
 {
-    return cfgTransShow(&active.id, &active.abortable);
+    ZoneTransaction open{};
+    const int32_t status = cfgTransShow(&open, &open.isAbortable);
+    active.id = open.id;
+    active.abortable = open.isAbortable;
+    return status;
 }
 
 int32_t stopDomains(int32_t id, const ErrorText& error)

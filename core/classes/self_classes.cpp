@@ -6,7 +6,6 @@
 #include "core/classes/classes.h"
 #include "core/kit/provider.h"
 #include "platform/log.h"
-#include "tarix/appsrv.h"
 #include "tarix/switch.h"
 
 using namespace mox;
@@ -66,30 +65,9 @@ void mox_ValidateMemtestInstance(MOX_Session* session, MOX_Instance& instance, i
 
 // ---- Zorvant_AppServer
 
-constexpr uint16_t csvTextSize = 11264;
-constexpr uint16_t csvLineSize = 2560;
-
-bool csv_fillAppServerDetails(CsvWriter* writer, int row)
-{
-    const std::string texts[CSV_FIELDS] = {format("portid%d", row), format("appid%d", row), format("entityid%d", row),
-                                           format("entityname%d", row)};
-    const char* fields[CSV_FIELDS];
-    for (int i = 0; i < CSV_FIELDS; ++i)
-        fields[i] = texts[i].c_str();
-    return csvWriteLine(writer, fields) == 0;
-}
-
-// A header line and a line for each application, without the last line end. Returns nothing on failure.
-std::optional<std::string> applicationText()
-{
-    const std::unique_ptr<CsvWriter, decltype(&csvClose)> writer(csvOpen(csvTextSize, csvLineSize), csvClose);
-    if (!writer || csvWriteHeader(writer.get()) != 0 || !csv_fillAppServerDetails(writer.get(), 0) ||
-        !csv_fillAppServerDetails(writer.get(), 1))
-        return {};
-    std::string text = csvText(writer.get());
-    text.pop_back();
-    return text;
-}
+constexpr char applications[] = "Port Id,Application Id,Entity Id,Entity Name\n"
+                                "portid0,appid0,entityid0,entityname0\n"
+                                "portid1,appid1,entityid1,entityname1";
 
 } // namespace
 
@@ -170,16 +148,11 @@ MOX_Result mox::mox_memtestRenameStub(MOX_Session* session, const uint8_t*, MOX_
     return success();
 }
 
-MOX_Result mox::mox_Enumerate_AppServer(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+MOX_Result mox::mox_Enumerate_AppServer(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
                                         MOX_InstanceList* out)
 {
-    const auto text = applicationText();
-    if (!text) {
-        const auto error = libraryError(-1, "Unable to process the request");
-        return mox_AddEnumerateError(session, targetWwn, id, out, MOX_OP_ENUMERATE_INSTANCES, &error);
-    }
     auto object = newObject(session, targetWwn, ZORVANT_APPSERVER_ID);
-    set(session, *object, ZORVANT_APPSERVER_BUFFER_ID, *text);
+    set(session, *object, ZORVANT_APPSERVER_BUFFER_ID, applications);
     *out = listOf(std::move(object));
     return success();
 }

@@ -84,7 +84,7 @@ std::optional<std::vector<TrunkMember>> mox_GetTrunkMembers(int32_t trunk)
     const auto masters = portsWhere(leadsIslTrunk);
     if (trunk < 0 || trunk >= static_cast<int32_t>(masters.size()) || !hasKind(masters[trunk], PortRecord::TRUNKED))
         return std::nullopt;
-    TrunkEntry entries[trunkEntryLimit]{};
+    TrunkEntry entries[trunkTableSize]{};
     int count = 0;
     if (fportGetTInfo(switchHandle(), masters[trunk], entries, &count) < 0)
         return std::nullopt;

@@ -219,7 +219,7 @@ uint32_t flagsFor(const InteropMode& mode, uint32_t flags)
     return flags & format2 ? flags : flags | format1;
 }
 
-bool setFabricParameters(const InteropMode& mode, const SwitchRecord& record)
+void setFabricParameters(const InteropMode& mode, const SwitchRecord& record)
 {
     InteropParameters interop = record.interop;
     interop.mode = mode.openFabric;
@@ -227,12 +227,11 @@ bool setFabricParameters(const InteropMode& mode, const SwitchRecord& record)
     interop.fabricMode = mode.durvelFabric;
     interop.defaultZone = mode.defaultZone;
     interop.safeZone = mode.safeZone;
-    if (ffabInterOpSet(&interop) < 0)
-        return false;
+    ffabInterOpSet(&interop);
 
     FabricParameters operating = record.fabric;
     operating.flags = flagsFor(mode, operating.flags);
-    return ffabOpSet(&operating) >= 0;
+    ffabOpSet(&operating);
 }
 
 // Returns the switch's domain id in a mode that is not native. The domain is 0 or less when the switch has none now.
@@ -358,8 +357,8 @@ InteropStatus configSetInteropMode(const InteropMode& wanted)
     }
 
     const auto* record = switchRecord();
-    if (record && !setFabricParameters(wanted, *record))
-        return {MODE_NOT_STORED, status};
+    if (record)
+        setFabricParameters(wanted, *record);
     if (wanted.openFabric && !wanted.durvelFabric && configFabOpModeSet(0) < 0)
         return {MODE_NOT_STORED, status};
     if (!isNative(wanted) && !(isDurvelFabric(wanted) && isUnchanged)) {

@@ -55,24 +55,22 @@ std::vector<int32_t> activeExPorts();
 template <typename Record>
 class Listing {
 public:
-    // Calls the service with these arguments, followed by where to put the array and its length.
+    // Calls the service with these arguments, followed by where to put the list.
     template <typename Call, typename... Arguments>
     explicit Listing(Call* call, Arguments... arguments)
     {
-        Record* given = nullptr;
-        int length = 0;
-        status = call(arguments..., &given, &length);
-        records.reset(given);
-        count = missing() ? 0 : static_cast<size_t>(std::max(length, 0));
+        IswList<Record>* given = nullptr;
+        status = call(arguments..., &given);
+        list.reset(given);
     }
 
-    bool missing() const { return status != 0 || !records; }
+    bool missing() const { return status != 0 || !list; }
     int32_t failure() const { return status != 0 ? status : -1; } // the error code, when missing() is true
 
-    bool empty() const { return count == 0; }
-    size_t size() const { return count; }
-    const Record* begin() const { return records.get(); }
-    const Record* end() const { return begin() + count; }
+    bool empty() const { return size() == 0; }
+    size_t size() const { return end() - begin(); }
+    const Record* begin() const { return missing() ? nullptr : list->begin(); }
+    const Record* end() const { return missing() ? nullptr : list->end(); }
 
     // The first record that passes the test, or NULL.
     template <typename Test>
@@ -85,8 +83,7 @@ public:
     int32_t status;
 
 private:
-    Allocated<Record> records;
-    size_t count;
+    Allocated<IswList<Record>> list;
 };
 
 // The translate domains between two fabrics. Fabric 0 stands for every fabric.

@@ -144,7 +144,7 @@ void takeFmsMode(CupSet& set)
 void setModes(CupSet& set)
 {
     const auto modes = static_cast<uint32_t>(set.integer());
-    passes(set, ficu_modereg_set(set.handle, &modes, 0, FICU_XML_CLIENT, newResponse("calloc error").get()));
+    passes(set, ficu_modereg_set(set.handle.number, &modes, 0, FICU_XML_CLIENT, newResponse("calloc error").get()));
 }
 
 void setCodePage(CupSet& set)

@@ -107,7 +107,7 @@ void setModeBit(PropertySet& set)
     const Allocated<FicuResponse> response(ficu_create_generic_api_response(shortResponseSize));
     FicuHandle handle{};
     if (passes(set, response ? 0 : FICU_NO_MEMORY) && passes(set, ficu_appinit(&handle, FICU_OTHER_APPLICATION)) &&
-        passes(set, ficu_modereg_set(handle, &modes, 0, FICU_REST_CLIENT, response.get())))
+        passes(set, ficu_modereg_set(handle.number, &modes, 0, FICU_REST_CLIENT, response.get())))
         raiseEvent(modeBitChanged, bit.name, mox_get_booleanv2(previous), mox_get_booleanv2(wanted));
 }
 

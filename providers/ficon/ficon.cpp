@@ -70,7 +70,7 @@ MOX_Result resultOfStop(int32_t code)
 
 uint32_t millisecondsSince(const FicuAllegiance& allegiance)
 {
-    return static_cast<uint32_t>(tb_read() / tb_ticks_p_msec) - allegiance.startTime;
+    return timeBaseInMilliseconds() - allegiance.startTime;
 }
 
 Allocated<FicuResponse> newResponse(std::string_view withoutMemory)

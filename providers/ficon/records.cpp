@@ -282,7 +282,8 @@ Entries entriesOf(RecordReader& reader, size_t size)
 std::optional<Entries> fetch(Kind& kind)
 {
     MsFabricRequest request{};
-    if (ffabFabricName(switchHandle(), request.fabricWwn) < 0)
+    ffabFabricName(switchHandle(), request.fabricWwn);
+    if (mox_isWWNZero(request.fabricWwn))
         return std::nullopt;
     void* buffer = nullptr;
     int length = 0;

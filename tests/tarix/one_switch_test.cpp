@@ -38,11 +38,10 @@ TEST(Backbone, ARouteNeedsItsExPort)
 {
     reset(Preset::Chassis);
     const auto fabrics = [] {
-        IswRoute* routes = nullptr;
-        int count = 0;
-        isw_get_routes(&routes, &count);
+        IswList<IswRoute>* routes = nullptr;
+        isw_get_routes(&routes);
         std::vector<int> listed;
-        for (const auto& route : std::span(routes, count)) {
+        for (const auto& route : *routes) {
             listed.push_back(route.edgeFabricId);
             EXPECT_EQ(route.routerAddress, model().records.ports[route.port].address);
         }

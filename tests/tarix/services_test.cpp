@@ -8,12 +8,10 @@
 #include <mox/instance.h>
 
 #include "tarix/ad.h"
-#include "tarix/appsrv.h"
 #include "tarix/config.h"
 #include "tarix/standin/control.h"
 #include "tarix/standin/identity/accounts.h"
 #include "tarix/standin/fabric/fabric.h"
-#include "tarix/standin/fabric/hba_agents.h"
 #include "tarix/ct.h"
 #include "tarix/fabric.h"
 #include "tarix/geps.h"
@@ -147,28 +145,6 @@ TEST(Ct, AnotherSwitchAnswersRequestDocuments)
     free(reply);
 }
 
-TEST(Ct, AnHbaAnswersWithHeaderAndPayload)
-{
-    reset();
-    CtUnit* request = ct_malloc(88 + 4);
-    request->headerLength = 88;
-    request->payload += 88;
-    request->payloadLength = 4;
-    memcpy(request->payload, "ping", 4);
-    CtUnit* reply;
-    EXPECT_LT(ctCommand(request, &reply, 2000), 0);
-    EXPECT_EQ(reply, nullptr);
-
-    model().part<HbaAgents>().answer = [](const CtUnit& unit) {
-        return std::string(16, '\x80') + std::string(reinterpret_cast<char*>(unit.payload), unit.payloadLength);
-    };
-    ASSERT_EQ(ctCommand(request, &reply, 2000), 0);
-    EXPECT_EQ(reply->header[8], 0x80);
-    EXPECT_EQ(std::string(reinterpret_cast<char*>(reply->payload), reply->payloadLength), "ping");
-    iu_free(reply);
-    iu_free(request);
-}
-
 int login(const std::string& user, const std::string& password, int* role = nullptr)
 {
     return secPasswdAuth(user.c_str(), user.size() + 1, password.c_str(), password.size() + 1, role, nullptr, nullptr,
@@ -283,18 +259,6 @@ TEST(AdminDomains, ShowOnlyTheDomainsOfTheirSource)
     EXPECT_EQ(adGetNameFromNum(1, AD_DEFINED, name), 0);
     EXPECT_STREQ(name, "red");
     EXPECT_LT(adGetNameFromNum(1, AD_EFFECTIVE, name), 0);
-}
-
-TEST(AppServer, WritesLinesWithinItsSizes)
-{
-    reset();
-    const char* const fields[CSV_FIELDS] = {"1", "2", "3", "4"};
-    CsvWriter* writer = csvOpen(80, 60);
-    EXPECT_EQ(csvWriteHeader(writer), 0);
-    EXPECT_EQ(csvWriteLine(writer, fields), 0);
-    EXPECT_STREQ(csvText(writer), "Port Id,Application Id,Entity Id,Entity Name\n1,2,3,4\n");
-    EXPECT_LT(csvWriteHeader(writer), 0);
-    csvClose(writer);
 }
 
 TEST(Threads, EachHasItsOwnSwitchAndRequest)

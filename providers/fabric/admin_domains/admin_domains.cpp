@@ -30,9 +30,9 @@ std::string givenName(const ObjectRequest& request)
     return std::string(name);
 }
 
-std::vector<std::string> itemsOf(int32_t count, const char* text)
+std::vector<std::string> itemsOf(const AdMembers& members, int32_t count, int32_t place)
 {
-    return splitList(count != 0 && text ? text : "", ";");
+    return splitList(count != 0 ? reinterpret_cast<const char*>(&members) + place : "", ";");
 }
 
 } // namespace
@@ -115,9 +115,9 @@ StoredMembers readMembers(int32_t adminDomain, AdSource source)
     const Allocated<AdMembers> members(answer);
     if (status < 0 || !members)
         return {status};
-    return {status,
-            MemberLists{itemsOf(members->switchCount, members->switches), itemsOf(members->portCount, members->ports),
-                        itemsOf(members->deviceCount, members->devices)}};
+    return {status, MemberLists{itemsOf(*members, members->switchCount, members->switches),
+                                itemsOf(*members, members->portCount, members->ports),
+                                itemsOf(*members, members->deviceCount, members->devices)}};
 }
 
 bool mox_isDomainPortPair(std::string_view text)

@@ -10,16 +10,14 @@ namespace mox {
 namespace {
 
 struct EntryGet : PropertyGet {
-    EntryGet(MOX_Session* session, MOX_Instance& object, const nsEntryInternal& whole)
-        : PropertyGet(session, object), whole(whole)
+    EntryGet(MOX_Session* session, MOX_Instance& object, const nsEntryInternal& entry)
+        : PropertyGet(session, object), entry(entry)
     {
     }
 
-    const nsEntryInternal& whole;
-    const NsEntry& entry = whole.entry;
+    const nsEntryInternal& entry;
 
-    bool has(uint32_t flag) const { return whole.flags & flag; }
-    uint32_t portId() const { return entry.portId & 0xffffff; }
+    bool has(uint32_t flag) const { return entry.flags & flag; }
 };
 
 template <uint32_t flag>
@@ -37,12 +35,12 @@ void getFc4Types(EntryGet& get)
 void getFc4Features(EntryGet& get)
 {
     get.value(textFrom<255>(
-        [&](char* text, int size) { nsFC4FeaturesToStrREST(get.entry.fc4Types, get.whole.fc4Features, text, size); }));
+        [&](char* text, int size) { nsFC4FeaturesToStrREST(get.entry.fc4Types, get.entry.fc4Features, text, size); }));
 }
 
 void getRegistration(EntryGet& get)
 {
-    const uint32_t registration = get.whole.registration;
+    const uint32_t registration = get.entry.registration;
     const bool isKnownToBeNone = registration == 0 && get.has(nsEntryInternal::LSAN_KNOWN);
     get.value(textFrom<96>([&](char* text, int size) { nsSCRToStrEx(registration, text, size, isKnownToBeNone); }));
 }
@@ -59,19 +57,19 @@ void getProtocolSpeed(EntryGet& get)
 {
     const int protocol = get.has(nsEntryInternal::FCOE) ? NS_ETHERNET : NS_FIBRE_CHANNEL;
     get.value(textFrom<32>([&](char* text, int size) {
-        if (nsBwAndProtocolStr(get.whole.linkSpeed, protocol, text, size) < 0)
+        if (nsBwAndProtocolStr(get.entry.linkSpeed, protocol, text, size) < 0)
             copyText(text, size, "not-established");
     }));
 }
 
 constexpr PropertyRule<EntryGet> rules[] = {
     {NSINFO_CREATIONCLASSNAME, [](EntryGet& get) { get.value("Zorvant_NSINFO"); }},
-    {NSINFO_PORTNUMBER, [](EntryGet& get) { get.value(fportAddressFind(switchHandle(), get.portId(), 1)); }},
-    {NSINFO_PID, [](EntryGet& get) { get.value(format("0x%06x", get.portId())); }},
+    {NSINFO_PORTNUMBER, [](EntryGet& get) { get.value(fportAddressFind(switchHandle(), get.entry.portId, 1)); }},
+    {NSINFO_PID, [](EntryGet& get) { get.value(format("0x%06x", get.entry.portId)); }},
     {NSINFO_PORT_NAME, [](EntryGet& get) { get.value(wwnText(get.entry.portWwn)); }},
     {NSINFO_PORT_SYMBOLIC_NAME, [](EntryGet& get) { get.value(symbolicNameText(get.entry.portName)); }},
     {NSINFO_FAB_PORT_NAME, [](EntryGet& get) { get.value(wwnText(get.entry.fabricPortWwn)); }},
-    {NSINFO_PERM_PORT_NAME, [](EntryGet& get) { get.value(wwnText(get.whole.permanentPortWwn)); }},
+    {NSINFO_PERM_PORT_NAME, [](EntryGet& get) { get.value(wwnText(get.entry.permanentPortWwn)); }},
     {NSINFO_NODE_NAME, [](EntryGet& get) { get.value(wwnText(get.entry.nodeWwn)); }},
     {NSINFO_NODE_SYMBOLIC_NAME, [](EntryGet& get) { get.value(symbolicNameText(get.entry.nodeName)); }},
     {NSINFO_COS, [](EntryGet& get) { get.value(fdmi_CosToStr(get.entry.classesOfService, 0)); }},
@@ -80,13 +78,13 @@ constexpr PropertyRule<EntryGet> rules[] = {
     {NSINFO_PORT_TYPE, [](EntryGet& get) { get.valueAs(mox_ptype_string, fdmi_PorttypeToStr(get.entry.portType, 0)); }},
     {NSINFO_SCR, getRegistration},
     {NSINFO_DEV_TYPE, [](EntryGet& get) { get.value(wordsFor<64>(nsDevTypeToStr, get.entry.deviceType)); }},
-    {NSINFO_PORT_INDEX, [](EntryGet& get) { get.value(get.whole.portIndex); }},
+    {NSINFO_PORT_INDEX, [](EntryGet& get) { get.value(get.entry.portIndex); }},
     {NSINFO_REDIRECT, getYesOrNo<nsEntryInternal::REDIRECTED>},
     {NSINFO_PARTIAL, getYesOrNo<nsEntryInternal::PARTIAL>},
     {NSINFO_LSAN, getLsan},
-    {NSINFO_LINK_SPEED, [](EntryGet& get) { get.value(wordsFor<8>(nsLinkSpeedStrEx, get.whole.linkSpeed)); }},
+    {NSINFO_LINK_SPEED, [](EntryGet& get) { get.value(wordsFor<8>(nsLinkSpeedStrEx, get.entry.linkSpeed)); }},
     {NSINFO_PROTOCOL_SPEED, getProtocolSpeed},
-    {NSINFO_PORT_PROP, [](EntryGet& get) { get.value(wordsFor<64>(nsPortPropertyToStrEx, get.whole.portProperties)); }},
+    {NSINFO_PORT_PROP, [](EntryGet& get) { get.value(wordsFor<64>(nsPortPropertyToStrEx, get.entry.portProperties)); }},
     {NSINFO_CASCADED, getYesOrNo<nsEntryInternal::CASCADED_GATEWAY>},
     {NSINFO_AG_CONNECT, getYesOrNo<nsEntryInternal::THROUGH_GATEWAY>},
     {NSINFO_REAL, getYesOrNo<nsEntryInternal::BEHIND_GATEWAY>},

@@ -17,7 +17,6 @@ struct NodeGet : PropertyGet {
 
     const NsEntry& entry;
 
-    uint32_t portId() const { return entry.portId & 0xffffff; }
     uint8_t nature() const { return entry.deviceType & NS_NATURE; }
 };
 
@@ -44,8 +43,8 @@ constexpr PropertyRule<NodeGet> rules[] = {
     {NODE_FC4TYPE, [](NodeGet& get) { get.value(wordsFor<64>(nsFC4sToStrEx, get.entry.fc4Types)); }},
     {NODE_COS, [](NodeGet& get) { get.value(wordsFor<16>(nsCosToStrEx, get.entry.classesOfService)); }},
     {NODE_PORTTYPE, [](NodeGet& get) { get.value(wordsFor<64>(nsPortTypeToStrEx, get.entry.portType)); }},
-    {NODE_PID, [](NodeGet& get) { get.value(format("%06x", get.portId())); }},
-    {NODE_DOMAIN, [](NodeGet& get) { get.value(fabGetDomain(switchRecord(), get.portId())); }},
+    {NODE_PID, [](NodeGet& get) { get.value(format("%06x", get.entry.portId)); }},
+    {NODE_DOMAIN, [](NodeGet& get) { get.value(fabGetDomain(switchRecord(), get.entry.portId)); }},
     {NODE_IPADDRESS, [](NodeGet& get) { get.value(wordsFor<64>(nsIpAddrToStr, get.entry.ipAddress)); }},
     {NODE_NUMBEROFLUNS, [](NodeGet& get) { get.value(0); }},
     {NODE_LUNIDLIST, [](NodeGet& get) { get.texts(std::array{std::string("unknown")}); }},

@@ -38,7 +38,7 @@ MOX_Result mox_EnumerateVirtualSwitchFCPortInstances(MOX_Session* session, const
             continue;
         auto& port = list.addBare();
         set(session, port, ZORVANT_VIRTUALSWITCHFCPORT_PORTWWN_ID, wwnText(entry.fabricPortWwn));
-        set(session, port, ZORVANT_VIRTUALSWITCHFCPORT_SLOTNUMBER_ID, nsGetSlotForPID(entry.portId & 0xffffff) & 0xff);
+        set(session, port, ZORVANT_VIRTUALSWITCHFCPORT_SLOTNUMBER_ID, nsGetSlotForPID(entry.portId) & 0xff);
     }
     return list.finish(IfNone::NoEntries);
 }

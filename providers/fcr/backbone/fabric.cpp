@@ -24,8 +24,9 @@ void getPrincipal(GetFrom<Fabric>& get)
     if (get.from.route)
         return get.value(wwnText(get.from.route->principalWwn));
     Wwn name{};
-    if (const int status = ffabFabricName(switchHandle(), name.data()); status < 0)
-        get.report(routerError(status, "Error retrieving backbone fabric information"));
+    ffabFabricName(switchHandle(), name.data());
+    if (mox_isWWNZero(name.data()))
+        get.report(routerError(MOX_FAILED, "Error retrieving backbone fabric information"));
     else
         get.value(wwnText(name.data()));
 }

@@ -15,6 +15,23 @@ namespace {
 
 constexpr char routersNotRead[] = "Error retrieving routers information";
 
+// The routers that the service lists.
+struct Routers {
+    Routers()
+    {
+        IswRouter* given = nullptr;
+        status = isw_get_groups(&given);
+        const Allocated<IswRouter> owner(given);
+        missing = status != 0 || !given;
+        for (const auto* router = given; !missing && (router->backboneFabricId != 0 || router->domain != 0); ++router)
+            found.push_back(*router);
+    }
+
+    int32_t status;
+    bool missing;
+    std::vector<IswRouter> found;
+};
+
 // A router, with what the fabric knows about its switch. A field that cannot be read has no value. For a switch that
 // has left the fabric, the addresses and the name are empty.
 struct Router : IswRouter {
@@ -114,12 +131,12 @@ MOX_Result mox::mox_EnumerateFCRouterInstanceKeys(MOX_Session* session, const MO
                                                   MOX_InstanceList* out)
 {
     ListBuilder list(session, id, out);
-    const Listing<IswRouter> routers(isw_get_groups);
+    const Routers routers;
     if (routers.status == ISW_NOT_RUNNING)
         return list.error(libraryError(MOX_NOT_FOUND, notRunning));
-    if (routers.missing())
+    if (routers.missing)
         return list.error(routerError(routers.status, routersNotRead));
-    for (const auto& router : routers)
+    for (const auto& router : routers.found)
         set(session, list.addBare(), ZORVANT_FCROUTER_ROUTERDID_ID, router.domain);
     return list.finish(IfNone::NoEntries);
 }
@@ -129,11 +146,11 @@ MOX_Result mox::mox_GetFCRouterInstance(MOX_Session* session, const uint8_t*, MO
     constexpr size_t nameSize = 128;
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const int64_t domain = request.requiredInteger(ZORVANT_FCROUTER_ROUTERDID_ID, "Missing key property: RouterDid");
-    const Listing<IswRouter> routers(isw_get_groups);
-    if (routers.missing())
+    const Routers routers;
+    if (routers.missing)
         request.refuse(readError(routers.status, routersNotRead, notRunning));
-    const auto* router = routers.find([&](const IswRouter& known) { return known.domain == domain; });
-    if (!router)
+    const auto router = std::ranges::find(routers.found, domain, &IswRouter::domain);
+    if (router == routers.found.end())
         request.refuse(routerError(MOX_FAILED, "Required router not present in the fabric"));
     return fillFrom(session, *instance, describe<nameSize>(*router), rules);
 }
@@ -149,10 +166,10 @@ MOX_Result mox::mox_EnumerateFibrechannelRouterInstances(MOX_Session* session, c
                           MOX_OP_ENUMERATE_INSTANCES);
     std::vector<IswRouter> routers;
     if (state != ISW_DISABLED && state != ISW_BEING_DISABLED && !switchIsDisabled() && is_base_switch_on()) {
-        const Listing<IswRouter> listed(isw_get_groups);
-        if (listed.missing())
+        Routers listed;
+        if (listed.missing)
             return list.error(restListError(listed.status), MOX_OP_ENUMERATE_INSTANCES);
-        routers.assign(listed.begin(), listed.end());
+        routers = std::move(listed.found);
     }
 
     const auto query = singleQuery(*session, "domain-id");

@@ -56,9 +56,9 @@ Module namedModule(const ObjectRequest& request)
     if (!number || *number >= moduleCount(table))
         refuseProperty(request, numberKey, libraryError(MOX_INVALID_PARAMETER, "invalid parameter deviceid"));
 
-    const auto [first, end] = table.modules[*number];
-    Module named{phantom, *number, end > first ? end - first : 0};
-    for (size_t i = first; i < std::min<size_t>(end, ports.size()); ++i)
+    const auto& range = table.modules[*number];
+    Module named{phantom, *number, range.end > range.first ? range.end - range.first : 0};
+    for (size_t i = range.first; i < std::min<size_t>(range.end, ports.size()); ++i)
         named.ports.push_back(ports.begin()[i]);
     return named;
 }

@@ -78,9 +78,9 @@ std::optional<std::string_view> Aliases::of(int32_t fabricId) const
 
 std::optional<mox_obj_err_t> fcr::storeAlias(int32_t fabricId, std::string_view name)
 {
-    IswAlias alias{fabricId};
-    copyText(alias.name, name);
-    if (const int status = isw_set_alias_name(&alias))
+    IswAliasRequest request{.alias = {.fabricId = fabricId}};
+    copyText(request.alias.name, name);
+    if (const int status = isw_set_alias_name(&request))
         return routerError(status, mox_fcrAliasErrText(status, fabricId));
     return std::nullopt;
 }

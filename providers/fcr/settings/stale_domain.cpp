@@ -32,9 +32,12 @@ constexpr FillRule<StaleDomain> rules[] = {
 std::vector<StaleDomain> domainsIn(const Listing<IswStaleDomains>& fabrics)
 {
     std::vector<StaleDomain> domains;
-    for (const auto& fabric : fabrics)
-        for (int32_t i = 0; i < std::min<int32_t>(fabric.count, std::ssize(fabric.domains)); ++i)
-            domains.push_back({fabric.domains[i], fabric.fabricId});
+    const auto* fabric = fabrics.begin();
+    for (size_t i = 0; i < fabrics.size(); ++i) {
+        for (int32_t domain = 0; domain < fabric->count; ++domain)
+            domains.push_back({fabric->domains[domain], fabric->fabricId});
+        fabric = reinterpret_cast<const IswStaleDomains*>(fabric->domains + std::max(fabric->count, 1));
+    }
     return domains;
 }
 
@@ -137,8 +140,10 @@ MOX_Result mox::mox_DeleteStaleTranslateDomainConfig(MOX_Session* session, MOX_I
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const Keys keys(request);
     requireBaseSwitch(request);
-    int32_t owner = 0;
-    if (const int status = isw_del_stalexd(keys.fabricId, keys.domain, &owner))
-        request.refuse(routerError(status, deleteText(status, keys.fabricId, keys.domain, owner)));
+    IswStaleOwner* found = nullptr;
+    const int status = isw_del_stalexd(keys.fabricId, keys.domain, &found);
+    const Allocated<IswStaleOwner> owner(found);
+    if (status != 0)
+        request.refuse(routerError(status, deleteText(status, keys.fabricId, keys.domain, owner ? owner->domain : 0)));
     return success();
 }

@@ -15,6 +15,19 @@ constexpr size_t longestPeer = 79;
 constexpr size_t longestNewSecret = 79;
 constexpr size_t longestChangedSecret = 255;
 
+// The domain of a switch at the other end of an EX-port; -1 for any other peer.
+int domainInEdgeFabric(const Wwn& wwn)
+{
+    const HandedArray<ExPort> ports([](ExPort** out) {
+        int count = 0;
+        return isw_get_ex_ports(out, &count) == 0 ? count : 0;
+    });
+    for (const auto& [config, port] : ports.entries())
+        if (IswEdge edge{}; std::to_array(config.neighbourNodeWwn) == wwn && isw_get_edge_wwn_info(port, &edge) == 0)
+            return edge.domain;
+    return -1;
+}
+
 // Fills in the domain and name of a peer: a switch of this fabric, one of an edge fabric, or an unknown one.
 void mox_FillSecAuthSecretInstance(MOX_Session* session, MOX_Instance& object, const std::string& peer)
 {
@@ -22,7 +35,7 @@ void mox_FillSecAuthSecretInstance(MOX_Session* session, MOX_Instance& object, c
     if (!wwn)
         return addObjectError(session, object, invalidValue("Failed to parse switchwwn"));
     const AuthPeerSwitch found(*wwn);
-    set(session, object, ZORVANT_SECAUTHSECRET_DOMAINID_ID, found.domain < 0 ? found.edgeDomain : found.domain);
+    set(session, object, ZORVANT_SECAUTHSECRET_DOMAINID_ID, found.domain < 0 ? domainInEdgeFabric(*wwn) : found.domain);
     set(session, object, ZORVANT_SECAUTHSECRET_SWITCHNAME_ID, found.name.value_or("Unknown"));
 }
 

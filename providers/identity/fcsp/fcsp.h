@@ -74,12 +74,10 @@ struct AuthPeerSwitch {
             name = textOfField(text);
         } else if (EdgeNeighbour neighbour{}; isw_get_edge_nbrwwn_info(wwn.data(), &neighbour) == 0) {
             name = textOfField(neighbour.switchName);
-            edgeDomain = neighbour.domain;
         }
     }
 
     int domain; // negative unless it is in this fabric
-    int edgeDomain = -1;
     std::optional<std::string> name;
 };
 

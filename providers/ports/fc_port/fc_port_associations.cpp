@@ -69,12 +69,13 @@ std::optional<IswPortKey> phantomPortBehind(const PortRequest& request, int32_t 
     int32_t outputPort = 0;
     checkRouter(request, isw_get_output_port(port, &outputPort));
 
-    IswListedPort* listed = nullptr;
-    int count = 0;
-    const int status = isw_get_Gpl(config.frontWwn, &listed, &count);
-    const Allocated<IswListedPort> owner(listed);
+    IswList<IswListedPort>* listed = nullptr;
+    const int status = isw_get_Gpl(config.frontWwn, &listed);
+    const Allocated<IswList<IswListedPort>> owner(listed);
     checkRouter(request, status);
-    for (const auto& candidate : std::span(listed, listed ? std::max(count, 0) : 0)) {
+    if (!listed)
+        return std::nullopt;
+    for (const auto& candidate : *listed) {
         if (candidate.type != IswListedPort::EX_PORT)
             continue;
         IswPortKey key;

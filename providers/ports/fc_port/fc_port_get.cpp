@@ -69,14 +69,15 @@ struct ExPorts {
 struct Routes {
     explicit Routes(const FcPortReading&)
     {
-        IswRoute* found = nullptr;
-        int count = 0;
-        code = isw_get_routes(&found, &count);
-        const Allocated<IswRoute> owner(found);
+        IswList<IswRoute>* found = nullptr;
+        code = isw_get_routes(&found);
+        const Allocated<IswList<IswRoute>> owner(found);
         if (code == 0 && !found)
             code = -1;
-        for (int i = 0; code == 0 && i < count; ++i)
-            byPort.emplace(found[i].port, found[i]);
+        if (code != 0)
+            return;
+        for (const auto& route : *found)
+            byPort.emplace(route.port, route);
     }
 
     int code;

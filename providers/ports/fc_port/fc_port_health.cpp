@@ -31,8 +31,8 @@ struct StatesOfPorts {
 protected:
     void take(const auto& table)
     {
-        for (const auto& [port, state] : filledPart(table.ports, table.count))
-            byPort.try_emplace(port, state);
+        for (const auto& entry : filledPart(table.ports, table.count))
+            byPort.try_emplace(entry.port, entry.state);
     }
 
 private:

@@ -114,7 +114,7 @@ void answerPercentage(CountersGet& get, uint32_t (*timeOf)(const PortSample&))
 
 void getUpTime(CountersGet& get)
 {
-    answerPercentage(get, [](const PortSample& sample) { return sample.upTime[0] + sample.upTime[1]; });
+    answerPercentage(get, [](const PortSample& sample) { return sample.times[0].up + sample.times[1].up; });
 }
 
 void getDownTime(CountersGet& get)
@@ -124,7 +124,7 @@ void getDownTime(CountersGet& get)
 
 void getOfflineTime(CountersGet& get)
 {
-    answerPercentage(get, [](const PortSample& sample) { return sample.offlineTime[0] + sample.offlineTime[1]; });
+    answerPercentage(get, [](const PortSample& sample) { return sample.times[0].offline + sample.times[1].offline; });
 }
 
 void getDownCount(CountersGet& get)

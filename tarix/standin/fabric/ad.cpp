@@ -10,6 +10,7 @@
 #include "tarix/port.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/fabric/zoning.h"
+#include "tarix/standin/used_memory.h"
 #include "tarix/zoning.h"
 
 using namespace tarix;
@@ -232,22 +233,24 @@ int adGetMembers(int number, int source, AdMembers** out)
     if (!domain)
         return isBuiltIn(number) ? 0 : ZONING_NOT_FOUND;
     std::string ports, devices, switches;
-    AdMembers counts{};
+    auto head = usedMemory<AdMembers>();
+    head.portCount = head.switchCount = 0;
     for (const auto& member : domain->members) {
         const bool isPort = member.find(',') != member.npos;
         (isPort ? ports : switches) += member + ';';
-        (isPort ? counts.portCount : counts.switchCount)++;
+        (isPort ? head.portCount : head.switchCount)++;
     }
     for (const auto& device : domain->devices)
         devices += device + ';';
-    counts.deviceCount = domain->devices.size();
+    head.deviceCount = domain->devices.size();
+    head.ports = sizeof head;
+    head.devices = head.ports + ports.size() + 1;
+    head.switches = head.devices + devices.size() + 1;
 
     const std::string texts = ports + '\0' + devices + '\0' + switches + '\0';
-    auto* members = *out = static_cast<AdMembers*>(malloc(sizeof(AdMembers) + texts.size()));
-    *members = counts;
-    members->ports = static_cast<char*>(memcpy(members + 1, texts.data(), texts.size()));
-    members->devices = members->ports + ports.size() + 1;
-    members->switches = members->devices + devices.size() + 1;
+    *out = static_cast<AdMembers*>(malloc(sizeof head + texts.size()));
+    **out = head;
+    memcpy(*out + 1, texts.data(), texts.size());
     return 0;
 }
 

@@ -9,6 +9,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/ports/settings.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -175,7 +176,10 @@ int fspfGetTopologyErrors(FspfErrors* errors)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    *errors = {};
+    *errors = usedMemory<FspfErrors>();
+    errors->hasReport = errors->domainsLeft = 0;
+    for (auto* bitmap : {errors->unreachable, errors->nonRouting, errors->logicalIslRestricted})
+        std::fill_n(bitmap, std::size(errors->unreachable), 0);
     const auto report = [&](uint32_t* bitmap, int domain) {
         errors->hasReport = 1;
         setBit(bitmap, domain);

@@ -5,6 +5,7 @@
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/fabric/fabric.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -22,30 +23,41 @@ NsSymbolicName symbolic(const std::string& text)
     return name;
 }
 
-void describe(const Device& device, NsEntry& entry)
+void describeCommonPart(const Device& device, NsDevice& entry)
 {
-    entry = {.portType = nPort,
-             .portId = device.portId,
-             .portName = symbolic(device.symbolicName),
-             .nodeName = symbolic(device.nodeSymbolicName),
-             .classesOfService = class3,
-             .fc4Types = {1 << fcp},
-             .deviceType = device.type};
+    entry.portType = nPort;
+    entry.portId = device.portId;
     std::ranges::copy(device.portWwn, entry.portWwn);
+    entry.portName = symbolic(device.symbolicName);
     std::ranges::copy(device.nodeWwn, entry.nodeWwn);
+    entry.nodeName = symbolic(device.nodeSymbolicName);
+    entry.classesOfService = class3;
+    std::ranges::fill(entry.fc4Types, 0);
+    entry.fc4Types[0] = 1 << fcp;
     std::ranges::copy(fabricPortOf(device), entry.fabricPortWwn);
+    entry.deviceType = device.type;
 }
 
-void describe(const Device& device, nsEntryInternal& whole)
+void describe(const Device& device, NsEntry& entry)
+{
+    entry = usedMemory<NsEntry>();
+    describeCommonPart(device, entry);
+    std::ranges::fill(entry.ipAddress, 0);
+}
+
+void describe(const Device& device, nsEntryInternal& entry)
 {
     const bool isInitiator = device.type & NS_INITIATOR;
-    whole = {.portIndex = portIndexOf(device),
-             .flags = device.flags,
-             .linkSpeed = uint32_t(device.port >= 0 ? model().ports.at(device.port).speed : model().chassis.speed),
-             .registration = isInitiator ? fullRegistration : 0};
-    whole.fc4Features[fcp / 8] = (device.type & NS_TARGET ? 1 : 0) | (isInitiator ? 2 : 0);
-    std::ranges::copy(device.permanentWwn.value_or(device.portWwn), whole.permanentPortWwn);
-    describe(device, whole.entry);
+    entry = usedMemory<nsEntryInternal>();
+    describeCommonPart(device, entry);
+    entry.portIndex = portIndexOf(device);
+    entry.flags = device.flags;
+    entry.portProperties = 0;
+    entry.linkSpeed = device.port >= 0 ? model().ports.at(device.port).speed : model().chassis.speed;
+    std::ranges::fill(entry.fc4Features, 0);
+    entry.fc4Features[fcp / 8] = (device.type & NS_TARGET ? 1 : 0) | (isInitiator ? 2 : 0);
+    entry.registration = isInitiator ? fullRegistration : 0;
+    std::ranges::copy(device.permanentWwn.value_or(device.portWwn), entry.permanentPortWwn);
 }
 
 // Lists the wanted devices, ordered by address.

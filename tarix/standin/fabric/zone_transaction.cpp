@@ -91,14 +91,14 @@ int cfgTransCommit()
     return call.fails ? call.code : end(*currentSwitch(), true);
 }
 
-int cfgTransShow(int32_t* owner, int32_t* abortable)
+int cfgTransShow(ZoneTransaction* shown, int32_t* isAbortable)
 {
     const Call call(__func__);
     if (call.fails)
         return call.code;
     const auto& open = currentSwitch()->part<Zoning>().transaction;
-    *owner = open ? open->owner : 0;
-    *abortable = open && open->abortable;
+    shown->id = open ? open->owner : 0;
+    *isAbortable = open && open->abortable;
     return 0;
 }
 

@@ -104,9 +104,9 @@ int isw_set_rport_cost(int port, int cost)
     });
 }
 
-int isw_get_routes(IswRoute** out, int* count)
+int isw_get_routes(IswList<IswRoute>** out)
 {
-    return withRouter(__func__, [&](Router& router) { return handOver(routesOf(router), out, count); });
+    return withRouter(__func__, [&](Router& router) { return handOver(routesOf(router), out); });
 }
 
 int isw_get_nbr_slotport_info(int port, IswSlotPort* out)

@@ -72,12 +72,11 @@ int isw_get_err_string(int code, char* text, int size)
 
 int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8], EdgeNeighbour* out)
 {
-    constexpr int32_t firstDomain = 1; // every edge fabric here has a single switch
     return withRouter(__func__, [&](Router& router) {
         for (const IswRoute& route : routesOf(router)) {
             if (!std::equal(nodeWwn, nodeWwn + 8, route.neighbourWwn))
                 continue;
-            *out = {firstDomain, route.edgeFabricId, ""};
+            *out = usedMemory<EdgeNeighbour>();
             snprintf(out->switchName, sizeof out->switchName, "%s", route.switchName);
             return 0;
         }
@@ -94,6 +93,7 @@ int isw_get_edge_wwn_info(int port, IswEdge* edge)
     const auto& router = model().part<RouterService>();
     if (!router || !router->exPorts.contains(port))
         return -1;
+    *edge = usedMemory<IswEdge>();
     edge->domain = principalDomain;
     std::ranges::copy(router->exPorts.at(port).neighbourNodeWwn, edge->switchWwn);
     std::ranges::copy(router->exPorts.at(port).neighbourPortWwn, edge->portWwn);

@@ -11,8 +11,13 @@ namespace {
 
 IswLsanDevice seenFrom(const Router& router, uint16_t fabricId, const Wwn& wwn)
 {
-    IswLsanDevice seen{.fabricId = fabricId, .state = IswLsanDevice::ABSENT};
+    auto seen = usedMemory<IswLsanDevice>();
+    seen.fabricId = fabricId;
     std::ranges::copy(wwn, seen.portWwn);
+    seen.physicalFabricId = 0;
+    seen.physicalAddress = seen.proxyAddress = 0;
+    seen.state = IswLsanDevice::ABSENT;
+    std::ranges::fill(seen.nodeWwn, 0);
     const auto found = router.devices.find(wwn);
     if (found == router.devices.end() || exPortTo(router, found->second.fabricId) < 0)
         return seen;
@@ -60,9 +65,9 @@ std::vector<IswLsanDevice> tarix::lsanDevices(const Router& router)
     return devices;
 }
 
-int isw_get_groups(IswRouter** out, int* count)
+int isw_get_groups(IswRouter** out)
 {
-    return withRouter(__func__, [&](Router& router) {
+    return withRouter(__func__, [&](Router& router) -> int {
         const LogicalSwitch* current = currentSwitch();
         std::vector<IswRouter> routers;
         if (router.state == ISW_ENABLED && current && (current->base || !model().chassis.virtualFabrics)) {
@@ -70,7 +75,11 @@ int isw_get_groups(IswRouter** out, int* count)
             for (const uint32_t domain : router.otherRouters)
                 routers.push_back({backboneOf(router), domain});
         }
-        return handOver(routers, out, count);
+        *out = static_cast<IswRouter*>(calloc(routers.size() + 1, sizeof(IswRouter)));
+        if (!*out)
+            return ISW_NO_MEMORY;
+        std::ranges::copy(routers, *out);
+        return 0;
     });
 }
 
@@ -78,7 +87,10 @@ int isw_get_resources(IswResources* out)
 {
     return withRouter(__func__, [&](Router& router) {
         const auto devices = lsanDevices(router);
-        *out = {int32_t(router.zones.size()), int32_t(devices.size()), int32_t(router.proxySlots.size())};
+        *out = {.lsanZones = int32_t(router.zones.size()),
+                .lsanDevices = int32_t(devices.size()),
+                .proxySlots = int32_t(router.proxySlots.size())};
+        std::ranges::fill(out->reserved12, 0xa5);
         for (const auto& [port, config] : router.exPorts) {
             if (port >= iswPortLimit)
                 continue;
@@ -92,7 +104,7 @@ int isw_get_resources(IswResources* out)
     });
 }
 
-int isw_get_lsanzones(IswLsanZone** out, int* count)
+int isw_get_lsanzones(IswList<IswLsanZone>** out)
 {
     return withRouter(__func__, [&](Router& router) {
         std::vector<IswLsanZone> zones;
@@ -103,13 +115,13 @@ int isw_get_lsanzones(IswLsanZone** out, int* count)
             for (size_t i = 0; i < std::min(known.members.size(), std::size(zone.members)); i++)
                 std::ranges::copy(known.members[i], zone.members[i]);
         }
-        return handOver(zones, out, count);
+        return handOver(zones, out);
     });
 }
 
-int isw_get_devices(IswLsanDevice** out, int* count)
+int isw_get_devices(IswList<IswLsanDevice>** out)
 {
-    return withRouter(__func__, [&](Router& router) { return handOver(lsanDevices(router), out, count); });
+    return withRouter(__func__, [&](Router& router) { return handOver(lsanDevices(router), out); });
 }
 
 int isw_get_device(uint16_t fabricId, const uint8_t portWwn[8], IswLsanDevice* out)

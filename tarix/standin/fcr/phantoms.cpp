@@ -40,18 +40,20 @@ private:
     PortOfPhantom& add(uint8_t domain, uint32_t type, int localPort, const uint8_t* attached)
     {
         const uint32_t number = all.size();
-        PortOfPhantom& port = all.emplace_back();
+        PortOfPhantom& port = all.emplace_back(usedMemory<PortOfPhantom>());
         std::ranges::copy(phantom, port.listed.wwn);
         port.listed.wwn[2] = 0x82 + 4 * number; // keeps the bit of locally administered addresses
         port.listed.type = IswListedPort::VIRTUAL;
-        port.record = {.localPort = localPort,
-                       .state = IswPhantomPort::ONLINE,
-                       .type = type,
-                       .speed = IswPhantomPort::AUTO,
-                       .cost = virtualLinkCost,
-                       .classOfService = classes2And3,
-                       .address = domain << 16 | number << 8};
+        port.record.localPort = localPort;
+        port.record.state = IswPhantomPort::ONLINE;
+        port.record.type = type;
+        port.record.speed = IswPhantomPort::AUTO;
+        port.record.cost = virtualLinkCost;
+        port.record.classOfService = classes2And3;
+        port.record.address = domain << 16 | number << 8;
         std::copy_n(attached, phantom.size(), port.attached.wwn);
+        std::ranges::fill(port.attached.portWwn, 0);
+        port.attached.port = 0;
         return port;
     }
 
@@ -121,13 +123,13 @@ int withPort(const char* function, const IswPortKey& key, Body body)
 
 } // namespace
 
-int isw_get_Gpl(const uint8_t phantomWwn[8], IswListedPort** out, int* count)
+int isw_get_Gpl(const uint8_t phantomWwn[8], IswList<IswListedPort>** out)
 {
     return withPorts(__func__, phantomWwn, [&](const PortsOfPhantom& ports) {
         std::vector<IswListedPort> listed;
         for (const auto& port : ports.all)
             listed.push_back(port.listed);
-        return handOver(listed, out, count);
+        return handOver(listed, out);
     });
 }
 
@@ -137,7 +139,11 @@ int isw_get_GModule(const uint8_t phantomWwn[8], IswModules* out)
         const uint32_t total = ports.all.size();
         const uint32_t links =
             std::ranges::count(ports.all, IswPhantomPort::E_PORT, [](const auto& port) { return port.record.type; });
-        *out = {links < total ? 2 : 1, {{0, links}, {links, total}}};
+        *out = usedMemory<IswModules>();
+        out->count = links < total ? 2 : 1;
+        out->modules[0].first = 0;
+        out->modules[0].end = out->modules[1].first = links;
+        out->modules[1].end = total;
         return 0;
     });
 }
@@ -150,9 +156,9 @@ int isw_get_GPort4(const IswPortKey* key, IswPhantomPort* out)
     });
 }
 
-int isw_get_attached_port_names_2(const IswPortKey* key, IswAttachedPort** out, int* count)
+int isw_get_attached_port_names_2(const IswPortKey* key, IswList<IswAttachedPort>** out)
 {
-    return withPort(__func__, *key, [&](const PortOfPhantom& port) { return handOver({port.attached}, out, count); });
+    return withPort(__func__, *key, [&](const PortOfPhantom& port) { return handOver({port.attached}, out); });
 }
 
 int isw_get_output_port(int port, int32_t* outputPort)

@@ -6,6 +6,7 @@
 #include "tarix/standin/fabric/links.h"
 #include "tarix/standin/fcr/router.h"
 #include "tarix/standin/rights.h"
+#include "tarix/standin/used_memory.h"
 
 namespace tarix {
 namespace {
@@ -26,7 +27,7 @@ void attachEdgeFabric(int port, uint16_t fabricId)
     bringOnline(port, PortRecord::EX_PORT | PortRecord::E_PORT, otherPort, node);
     Router& router = *model().part<RouterService>();
 
-    ExPortConfig& config = router.exPorts[port];
+    ExPortConfig& config = router.exPorts[port] = usedMemory<ExPortConfig>();
     config.admin = 1;
     config.edgeFabricId = fabricId;
     config.resourceTimeout = 10'000;
@@ -34,15 +35,16 @@ void attachEdgeFabric(int port, uint16_t fabricId)
     config.domain = config.frontDomain = frontDomain;
     config.frontState = config.negotiate = 1;
     config.pidFormat = FabricParameters::PORT_ID_FORMAT_1;
+    config.interopMode = config.authentication = config.domainOffset = 0;
     config.portCost = cost;
     std::ranges::copy(wwnOf(0x50, fabricId, thisSwitch), config.frontWwn);
     std::ranges::copy(node, config.neighbourNodeWwn);
     std::ranges::copy(otherPort, config.neighbourPortWwn);
 
-    IswRoute& route = router.routes.emplace_back();
+    IswRoute& route = router.routes.emplace_back(usedMemory<IswRoute>());
     route.port = port;
     route.ipv4 = 0xc6336400 + fabricId; // 198.51.100.n
-    std::ranges::copy(std::array<uint8_t, 4>{0x20, 0x01, 0x0d, 0xb8}, route.ipv6);
+    std::ranges::copy(std::array<uint8_t, 16>{0x20, 0x01, 0x0d, 0xb8}, route.ipv6);
     route.ipv6[15] = fabricId;
     snprintf(route.switchName, sizeof route.switchName, "edge%d", fabricId);
     snprintf(route.fabricName, sizeof route.fabricName, "fabric%d", fabricId);

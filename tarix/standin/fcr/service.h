@@ -6,6 +6,7 @@
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/fcr/router.h"
+#include "tarix/standin/used_memory.h"
 
 namespace tarix {
 
@@ -21,13 +22,13 @@ int withRouter(const char* function, Body body)
 }
 
 template <typename Record>
-int handOver(const std::vector<Record>& records, Record** out, int* count)
+int handOver(const std::vector<Record>& records, IswList<Record>** out)
 {
-    *out = static_cast<Record*>(calloc(records.size() + 1, sizeof(Record)));
+    *out = static_cast<IswList<Record>*>(malloc(offsetof(IswList<Record>, records) + records.size() * sizeof(Record)));
     if (!*out)
         return ISW_NO_MEMORY;
-    std::ranges::copy(records, *out);
-    *count = int(records.size());
+    (*out)->count = int32_t(records.size());
+    std::ranges::copy(records, (*out)->records);
     return 0;
 }
 

@@ -149,38 +149,38 @@ int isw_set_lsan_tag(const char* tag, int action, int kind)
     });
 }
 
-int iswu_cli_get_alias_name_for_all_fabrics(IswAlias** out, int* count)
+int iswu_cli_get_alias_name_for_all_fabrics(IswList<IswAlias>** out)
 {
     return withRouter(__func__, [&](Router& router) {
         std::vector<IswAlias> aliases;
         for (const auto& [fabricId, name] : router.aliases)
             snprintf(aliases.emplace_back(IswAlias{fabricId}).name, sizeof(IswAlias::name), "%s", name.c_str());
         *out = nullptr;
-        *count = 0;
-        return aliases.empty() ? 0 : handOver(aliases, out, count);
+        return aliases.empty() ? 0 : handOver(aliases, out);
     });
 }
 
-int isw_set_alias_name(const IswAlias* alias)
+int isw_set_alias_name(const IswAliasRequest* request)
 {
     return withRouter(__func__, [&](Router& router) -> int {
-        if (!*alias->name)
-            return router.aliases.erase(alias->fabricId) ? 0 : -77;
+        const auto& alias = request->alias;
+        if (!*alias.name)
+            return router.aliases.erase(alias.fabricId) ? 0 : -77;
         for (const auto& [fabricId, name] : router.aliases)
-            if (name == alias->name && fabricId != alias->fabricId)
+            if (name == alias.name && fabricId != alias.fabricId)
                 return ISW_BAD_ARGUMENT;
-        router.aliases[alias->fabricId] = alias->name;
+        router.aliases[alias.fabricId] = alias.name;
         return 0;
     });
 }
 
-int isw_get_proxy_pid(IswProxySlot** out, int* count)
+int isw_get_proxy_pid(IswList<IswProxySlot>** out)
 {
     return withRouter(__func__, [&](Router& router) {
         std::vector<IswProxySlot> slots;
         for (const auto& [device, slot] : router.proxySlots)
             std::ranges::copy(device.second, slots.emplace_back(IswProxySlot{device.first, {}, slot}).wwn);
-        return handOver(slots, out, count);
+        return handOver(slots, out);
     });
 }
 
@@ -206,7 +206,7 @@ int isw_remove_proxy_pid(uint16_t fabricId, const uint8_t wwn[8])
     });
 }
 
-int isw_get_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, IswTranslateDomain** out, int* count)
+int isw_get_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, IswList<IswTranslateDomain>** out)
 {
     return withRouter(__func__, [&](Router& router) {
         std::vector<IswTranslateDomain> domains;
@@ -216,7 +216,7 @@ int isw_get_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, IswTrans
             if ((!fabricId || known.fabricId == fabricId) && (!otherFabricId || known.otherFabricId == otherFabricId))
                 domains.push_back(known);
         }
-        return handOver(domains, out, count);
+        return handOver(domains, out);
     });
 }
 
@@ -252,28 +252,33 @@ int isw_remove_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId)
     });
 }
 
-int isw_get_stalexds(uint16_t fabricId, IswStaleDomains** out, int* count)
+int isw_get_stalexds(uint16_t fabricId, IswList<IswStaleDomains>** out)
 {
     return withRouter(__func__, [&](Router& router) -> int {
         if (router.exPorts.empty())
             return ISW_NO_EDGE_FABRICS;
         if (fabricId && exPortTo(router, fabricId) < 0)
             return ISW_NOT_CONNECTED;
-        std::vector<IswStaleDomains> fabrics;
+        std::vector<int32_t> list{0}; // the number of fabrics, then their records
         for (const auto& [id, stale] : router.staleDomains) {
             if (stale.empty() || (fabricId && id != fabricId))
                 continue;
-            IswStaleDomains& fabric = fabrics.emplace_back(IswStaleDomains{id});
-            fabric.count = int32_t(std::min(stale.size(), std::size(fabric.domains)));
-            std::copy_n(stale.begin(), fabric.count, fabric.domains);
+            ++list[0];
+            list.insert(list.end(), {int32_t(stale.size()), id});
+            for (const auto& [domain, ownerDomain, flags] : stale)
+                list.insert(list.end(), {domain, ownerDomain, flags});
         }
-        if (fabrics.empty())
+        if (list[0] == 0)
             return fabricId ? ISW_NOT_IN_FABRIC : ISW_NO_STALE_DOMAINS;
-        return handOver(fabrics, out, count);
+        *out = static_cast<IswList<IswStaleDomains>*>(malloc(list.size() * sizeof list[0]));
+        if (!*out)
+            return ISW_NO_MEMORY;
+        memcpy(*out, list.data(), list.size() * sizeof list[0]);
+        return 0;
     });
 }
 
-int isw_del_stalexd(uint16_t fabricId, uint16_t domain, int32_t* ownerDomain)
+int isw_del_stalexd(uint16_t fabricId, uint16_t domain, IswStaleOwner** out)
 {
     return withRouter(__func__, [&](Router& router) -> int {
         if (exPortTo(router, fabricId) < 0)
@@ -286,7 +291,11 @@ int isw_del_stalexd(uint16_t fabricId, uint16_t domain, int32_t* ownerDomain)
         if (found == stale.end())
             return ISW_NOT_IN_FABRIC;
         if (found->flags & IswStaleDomain::REMOTE_OWNER) {
-            *ownerDomain = found->ownerDomain;
+            *out = static_cast<IswStaleOwner*>(malloc(sizeof(IswStaleOwner)));
+            if (!*out)
+                return ISW_NO_MEMORY;
+            **out = usedMemory<IswStaleOwner>();
+            (*out)->domain = found->ownerDomain;
             return ISW_OTHER_OWNER;
         }
         stale.erase(found);

@@ -1,5 +1,4 @@
 // The control unit port.
-#include <chrono>
 #include <cstring>
 
 #include "platform/allocated.h"
@@ -10,10 +9,11 @@
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/ficon/ficon.h"
 #include "tarix/standin/ports/settings.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
-uint32_t tb_ticks_p_msec = 1'000'000;
+const uint32_t tb_ticks_p_msec[2] = {1'000'000};
 
 namespace {
 
@@ -79,11 +79,11 @@ void apply(const FicuConfiguration& configuration, int ports)
     }
 }
 
-FicuConfiguration* openedFile(FicuHandle handle)
+FicuConfiguration* openedFile(const FicuHandle& handle)
 {
-    if (handle < 0 || handle >= std::ssize(cup().openedFiles))
+    if (handle.number < 0 || handle.number >= std::ssize(cup().openedFiles))
         return nullptr;
-    const auto file = cup().files.find(cup().openedFiles[handle]);
+    const auto file = cup().files.find(cup().openedFiles[handle.number]);
     return file == cup().files.end() ? nullptr : &file->second;
 }
 
@@ -117,7 +117,10 @@ void ficu_error_tostring_r(int code, char* text, uint32_t size)
 
 int ficu_appinit(FicuHandle* handle, FicuApplication application)
 {
-    return answer(__func__, Needs::Switch, [&] { *handle = application; });
+    return answer(__func__, Needs::Switch, [&] {
+        *handle = usedMemory<FicuHandle>();
+        handle->number = application;
+    });
 }
 
 FicuResponse* ficu_create_generic_api_response(size_t)
@@ -140,7 +143,7 @@ int ficu_modereg_get(uint32_t* modes)
     return answer(__func__, Needs::Switch, [&] { *modes = cup().modes; });
 }
 
-int ficu_modereg_set(FicuHandle, const uint32_t* modes, int, FicuClient, FicuResponse*)
+int ficu_modereg_set(int32_t, const uint32_t* modes, int, FicuClient, FicuResponse*)
 {
     return answer(__func__, Needs::FreeDevice, [&] { cup().modes = *modes; });
 }
@@ -187,19 +190,16 @@ int ficu_set_ualert_mode_ipc_call(uint32_t*, const FicuAlertRequest* request)
 
 int ficu_allegiance_get(FicuAllegiance* allegiance)
 {
-    return answer(__func__, Needs::FmsMode, [&] { *allegiance = cup().allegiance; });
+    return answer(__func__, Needs::FmsMode, [&] {
+        *allegiance = usedMemory<FicuAllegiance>();
+        allegiance->state = cup().allegiance.state;
+        allegiance->startTime = cup().allegiance.startTime;
+    });
 }
 
 int ficu_allegiance_reset()
 {
-    return answer(__func__, Needs::FmsMode, [] {
-        cup().allegiance = {0, static_cast<uint32_t>(tb_read() / tb_ticks_p_msec)};
-    });
-}
-
-uint64_t tb_read()
-{
-    return std::chrono::nanoseconds(std::chrono::steady_clock::now().time_since_epoch()).count();
+    return answer(__func__, Needs::FmsMode, [] { cup().allegiance = {0, timeBaseInMilliseconds()}; });
 }
 
 int ficu_pdcm_get(int first, FicuPdcm* rows, int count)
@@ -266,8 +266,9 @@ int ficu_faf_open(const char* name, FicuHandle* handle)
         if (!cup().files.contains(name))
             return NO_SUCH_FILE;
         auto& opened = cup().openedFiles;
-        *handle = static_cast<FicuHandle>(std::ranges::find(opened, name) - opened.begin());
-        if (*handle == std::ssize(opened))
+        *handle = usedMemory<FicuHandle>();
+        handle->number = int32_t(std::ranges::find(opened, name) - opened.begin());
+        if (handle->number == std::ssize(opened))
             opened.emplace_back(name);
         return 0;
     });

@@ -12,6 +12,7 @@
 #include "tarix/standin/ethernet/extension.h"
 #include "tarix/standin/of_thread.h"
 #include "tarix/standin/ports/media.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -151,13 +152,16 @@ int read(const Media* media, bool hasLight, MediaRecord* record)
 {
     if (!media)
         return 0;
-    *record = {.transitions = 1,
-               .temperature = media->temperature,
-               .voltage = media->voltage,
-               .current = media->current,
-               .txPower = media->txPower,
-               .rxPower = hasLight ? media->rxPower : 0};
+    *record = usedMemory<MediaRecord>();
+    record->transitions = 1;
+    record->highWarnings = record->lowWarnings = 0;
+    record->temperature = media->temperature;
+    record->voltage = media->voltage;
+    record->current = media->current;
+    record->txPower = media->txPower;
+    record->rxPower = hasLight ? media->rxPower : 0;
     uint8_t* data = record->identification;
+    std::fill_n(data, sizeof record->identification, 0);
     describeKind(*media, data);
     write(data + VendorName, media->vendor);
     write(data + VendorOui, "\x02\x0a\x0b", 3);
@@ -306,9 +310,13 @@ int mdGetSfpHealth(MediaHealthTable* table)
 {
     constexpr int32_t healthy = 0;
     return answer(__func__, [&] {
-        *table = {.count = fcPortLimit};
+        *table = usedMemory<MediaHealthTable>();
+        table->count = fcPortLimit;
+        std::ranges::fill(table->state, healthy);
+        std::ranges::fill(table->diagnostics, 0);
         for (const auto& [number, port] : model().ports)
-            table->state[number] = port.part<MediaSlot>() ? healthy : int32_t{MediaHealthTable::UNKNOWN};
+            if (!port.part<MediaSlot>())
+                table->state[number] = MediaHealthTable::UNKNOWN;
         return 0;
     });
 }

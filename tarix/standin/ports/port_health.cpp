@@ -5,6 +5,7 @@
 
 #include "tarix/standin/logging/resources.h"
 #include "tarix/standin/ports/configure.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 using namespace tarix::ports;
@@ -41,14 +42,19 @@ int getSamData(PortSamples** out)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    *out = static_cast<PortSamples*>(calloc(1, sizeof(PortSamples)));
-    for (const auto& [number, port] : model().ports) {
+    *out = static_cast<PortSamples*>(malloc(sizeof(PortSamples)));
+    for (int number = 0; number < fcPortLimit; number++) {
+        PortSample& sample = (*out)->ports[number] = usedMemory<PortSample>();
+        sample.state = 0;
+        sample.totalTime = sample.downCount = sample.downTime = 0;
+        sample.times[0] = sample.times[1] = {};
+        if (!model().ports.contains(number))
+            continue;
         const PortRecord& record = recordOf(number);
-        PortSample& sample = (*out)->ports[number];
         sample.state = healthOf(record);
         sample.totalTime = day;
         sample.downCount = record.transitions / 2;
-        (isOnline(number) ? sample.upTime : sample.offlineTime)[0] = day;
+        (isOnline(number) ? sample.times[0].up : sample.times[0].offline) = day;
     }
     return 0;
 }
@@ -60,10 +66,15 @@ int hwMsGetHwHealthData(void** out, int kind)
         return call.code;
     if (kind != HARDWARE_HEALTH_OF_PORTS)
         return readResourceHealth(out, kind);
-    auto* table = static_cast<PortHardwareHealth*>(calloc(1, sizeof(PortHardwareHealth)));
+    auto* table = static_cast<PortHardwareHealth*>(malloc(sizeof(PortHardwareHealth)));
     *out = table;
-    for (const auto& [number, port] : model().ports)
-        table->ports[table->count++] = {number, healthOf(recordOf(number))};
+    *table = usedMemory<PortHardwareHealth>();
+    table->error = table->count = 0;
+    for (const auto& [number, port] : model().ports) {
+        auto& entry = table->ports[table->count++];
+        entry.port = number;
+        entry.state = healthOf(recordOf(number));
+    }
     return 0;
 }
 

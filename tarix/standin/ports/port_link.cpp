@@ -7,6 +7,7 @@
 #include "tarix/standin/chassis/inventory.h"
 #include "tarix/standin/events.h"
 #include "tarix/standin/ports/configure.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 using namespace tarix::ports;
@@ -221,6 +222,9 @@ int fportBufferAlloc(SwitchHandle, int port, PortBufferUsage* usage)
     return configure(__func__, port, [&](const Port& found) {
         const PortSettings& settings = settingsOf(found);
         const bool online = isOnline(port);
+        const auto ports = std::to_array(usage->ports);
+        *usage = usedMemory<PortBufferUsage>();
+        std::ranges::copy(ports, usage->ports);
         usage->reserved = settings.buffers ? settings.buffers : usual;
         usage->needed = buffersNeeded(found);
         usage->allocated = !online ? 0 : recordOf(port).kind & PortRecord::E_PORT ? usage->needed : usage->reserved;

@@ -67,7 +67,7 @@ void formTrunkArea(int index, const std::vector<int>& ports, int logicalPort)
 
 } // namespace tarix
 
-int fportGetTInfo(SwitchHandle, int master, TrunkEntry members[trunkEntryLimit], int* count)
+int fportGetTInfo(SwitchHandle, int master, TrunkEntry members[trunkTableSize], int* count)
 {
     const Call call(__func__);
     if (call.fails)

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "platform/result.h"
 #include "tarix/fabric.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/fabric/fabric.h"
@@ -75,13 +76,12 @@ int fgetDomainLst(SwitchHandle handle, uint8_t list[256])
     return 0;
 }
 
-int ffabFabricName(SwitchHandle handle, uint8_t wwn[8])
+void ffabFabricName(SwitchHandle handle, uint8_t wwn[8])
 {
     const Call call(__func__);
-    if (call.fails)
-        return call.code;
     const LogicalSwitch* asked = findSwitch(handle);
-    return asked ? ffabGetWwn(handle, model().records.switches[asked->number].principalDomain, wwn) : -1;
+    if (!call.fails && asked)
+        mox::bestEffort(ffabGetWwn(handle, model().records.switches[asked->number].principalDomain, wwn));
 }
 
 int ffabGetWwn(SwitchHandle handle, int domain, uint8_t wwn[8])

@@ -79,18 +79,16 @@ int isSwnameDupPortname(const char* name, char message[256])
     return port != nullptr;
 }
 
-int ffabOpSet(const FabricParameters* parameters)
+void ffabOpSet(const FabricParameters* parameters)
 {
     const Call call(__func__);
     if (!call.fails)
         model().records.switches[getMySwitch()].fabric = *parameters;
-    return call.code;
 }
 
-int ffabInterOpSet(const InteropParameters* parameters)
+void ffabInterOpSet(const InteropParameters* parameters)
 {
     const Call call(__func__);
     if (!call.fails)
         model().records.switches[getMySwitch()].interop = *parameters;
-    return call.code;
 }

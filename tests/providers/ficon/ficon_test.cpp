@@ -72,7 +72,7 @@ TEST_F(FiconTest, WithoutFmsModeLittleIsShownAndNothingChanged)
 
 TEST_F(FiconTest, ABusyDeviceTellsForHowLong)
 {
-    ficon().allegiance = {1, static_cast<uint32_t>(tb_read() / tb_ticks_p_msec) - 3'725'042};
+    ficon().allegiance = {1, timeBaseInMilliseconds() - 3'725'042};
     const auto error = change("FICONCUP", {{"posc", "0"}});
     EXPECT_TRUE(error.starts_with("posc: control device was in a busy state for 1 hours, 2 minutes and ")) << error;
     tarix::fail("ficu_allegiance_get", FICU_BUSY);
