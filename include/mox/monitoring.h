@@ -18,8 +18,9 @@ MOX_Result mox_pelkcfg_set_keyprop(const uint8_t switchWwn[8], MOX_Session*, MOX
 // Add properties to a Zorvant_FPIPolicy. A failure is returned and also becomes an error of the object. The state is 4
 // for oversubscription, 5 for a performance impact; any other number stands for frame loss.
 MOX_Result mox_fill_fpi_stthresh_prop(MOX_Session*, MOX_Instance**, const FpiProfile*, int32_t state);
-MOX_Result mox_fill_fpi_policy_prop(MOX_Session*, MOX_Instance**, const char* name);
-MOX_Result mox_fill_fpi_action_prop(MOX_Session*, MOX_Instance**, const FpiProfile*, const char* parameter);
+MOX_Result mox_fill_fpi_policy_prop(MOX_Session*, MOX_Instance**, const FpiProfile*, int32_t unused, const char* name);
+MOX_Result mox_fill_fpi_action_prop(MOX_Session*, MOX_Instance**, const FpiProfile*, int32_t unused,
+                                    const char* parameter);
 // Add the names of the active profiles to a Zorvant_PELKConfig.
 MOX_Result mox_fill_fpi_pol_fport(MOX_Session*, MOX_Instance**, const char* name);
 MOX_Result mox_fill_fpi_pol_eport(MOX_Session*, MOX_Instance**, const char* name);
