@@ -151,6 +151,9 @@ TEST_F(Settings, AnFpiProfileIsMadeChangedClonedAndDeleted)
               "0xff1011 An FPI profile name has at most 32 characters; 10013");
     EXPECT_EQ(json(fpi, "CreateInstance", "'name': 'strict', 'frame-loss': {'transmit-queue-latency': '7'}"),
               "Invalid input data type");
+    tarix::fail("md_get_fpi_state_thresh", -1);
+    EXPECT_EQ(create(fpi, {name, {"oversubscription", "transmit-percentage=80"}}),
+              "0xff1011 The FPI profile does not exist; 179");
     json(fpi, "CreateInstance", "'name': 'strict', 'port-oversubscription': {'transmit-percentage': 80}");
     EXPECT_EQ(
         change(fpi,
