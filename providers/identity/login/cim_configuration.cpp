@@ -6,6 +6,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
+#include "core/kit/repeated_set.h"
 #include "core/kit/required.h"
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
@@ -80,9 +81,9 @@ std::optional<std::string_view> knownWord(const ObjectRequest& request, const MO
 
 // Whether the request turns a login service off while this mode of it is in force. A mode that was read and comes back
 // beside the "OFF" must not turn the service on again.
-bool turnsOff(std::optional<std::string_view> state, int mode)
+bool turnsOff(const MOX_PropertyDesc& local, std::optional<std::string_view> state, int mode)
 {
-    return state && saysOff(*state) && secIsAuthTypeEnabled(mode) > 0;
+    return state && saysOff(*state) && asBefore(local, secIsAuthTypeEnabled(mode) > 0);
 }
 
 // Goes back to local accounts if the login service is in force, and leaves another service alone. Returns 0, or the
@@ -331,7 +332,7 @@ MOX_Result mox::mox_SetRadiusCfgInstance(MOX_Session* session, MOX_Instance* ins
     const auto local = knownWord(request, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID,
                                  [](std::string_view text) { return findWord(radiusModes, text) != nullptr; });
     const auto mode = valueOfWord(radiusModes, local.value_or(""));
-    const bool isLocalAsRead = mode && turnsOff(state, *mode);
+    const bool isLocalAsRead = mode && turnsOff(ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID, state, *mode);
     if (state)
         setRadiusState(request, *state);
     changeOrder(request, ZORVANT_RADIUS_CONFIG_CHANGEORDER_ID, SEC_RADIUS);
@@ -360,7 +361,7 @@ MOX_Result mox::mox_SetTacacsCfgInstance(MOX_Session* session, MOX_Instance* ins
         return findWord(tacacsModes, text, Match::AnyCase) != nullptr;
     });
     const auto* mode = findWord(tacacsModes, local.value_or(""), Match::AnyCase);
-    const bool isLocalAsRead = mode && turnsOff(state, mode->value);
+    const bool isLocalAsRead = mode && turnsOff(ZORVANT_TACACSCONFIG_LOCAL_ID, state, mode->value);
     if (state)
         setTacacsState(request, *state, local && !local->empty() && saysOff(*local));
     changeOrder(request, ZORVANT_TACACSCONFIG_SERVERORDER_ID, SEC_TACACS);

@@ -52,6 +52,12 @@ TEST_F(RolesTest, ClassesAreAddedReplacedAndWithdrawn)
     expectClasses("Zoning=O");
     EXPECT_EQ(change("RoleConfig", {name, {"RoleDescription", ""}, classList("Zoning=OM")}),
               "Role description cannot be removed.");
+    auto withoutText = make("RoleConfig", {name, {"RoleDescription", ""}, classList("Zoning=OM")});
+    clearValue(*withoutText->find("RoleDescription"));
+    EXPECT_RESULT(MOX_SetInstance(&session, withoutText.get(), wwn), MOX_SUCCESS, "");
+    EXPECT_EQ(errorsOf(*withoutText), "");
+    expectClasses("Zoning=OM");
+    EXPECT_EQ(change("RoleConfig", {name, classList("Zoning=O")}), "");
     EXPECT_EQ(read("RoleConfig", {name})["RoleDescription"], "Looks");
     expectClasses("Zoning=O");
     EXPECT_EQ(read("RoleConfig", {{"RoleName", "admin"}})["RoleType"], "system-defined");
@@ -191,6 +197,11 @@ TEST_F(ChassisAccessTest, ARefusedCreateKeepsTheMappingThatWasThere)
                     {{user}, "missing LDAP role property (opcode 2)"});
     tarix::fail("getgroupgid", -77);
     EXPECT_REFUSALS(create, "LdapCfg", {{known, user, {"ChassisAccess", "user"}}, "Invalid Chassis Role"});
+    ASSERT_EQ(create("LdapCfg", {{"LdapRole", "ops"}, user}), "");
+    tarix::fail("secLdapMapRole", -1, 2);
+    EXPECT_REFUSALS(create, "LdapCfg",
+                    {{{"LdapRole", "ops"}, {"SwitchRole", "admin=1"}, {"HomeAD", "2"}, {"ChassisAccess", "admin"}},
+                     "The role map cannot be used"});
     tarix::fail("secLdapMapAttr", -1, 9);
     EXPECT_REFUSALS(create, "LdapCfg", {{known, user}, "The role map cannot be used"},
                     {{{"LdapRole", "new"}, user}, "The role map cannot be used"});
