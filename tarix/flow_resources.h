@@ -11,7 +11,9 @@ struct FlowMonitorBlock {
     enum State : int8_t { ACTIVE = 1 };
 
     struct {
+        uint8_t reserved0[54];
         int8_t state;
+        uint8_t reserved55[555];
     } switches[16]; // by logical switch
 };
 FlowMonitorBlock* tqShmBlockAttach(int); // NULL: there is none
@@ -24,10 +26,11 @@ struct FlowResourceCounts {
     uint32_t itMaximum;
     uint32_t itlUsed;
     uint32_t itlMaximum;
+    uint8_t reserved20[236];
 };
 [[nodiscard]] int tqMoxGetResourceItItlCount(FlowResourceCounts*);
-[[nodiscard]] int tqGetMonDefaultItItlCount(FlowResourceCounts*);
-[[nodiscard]] int tq_shmGetResourceCount(uint32_t* used, uint32_t*, uint32_t*, uint32_t*);
+void tqGetMonDefaultItItlCount(FlowResourceCounts*);
+void tq_shmGetResourceCount(uint32_t* used, uint32_t*, uint32_t*, uint32_t*);
 
 constexpr int TQ_RESERVATION_FIXED = -634;
 void tqLibStatus2CompleteErrMsgConversion(int status, int size, char* text);

@@ -6,6 +6,7 @@
 extern "C" {
 
 struct SwitchHealth {
+    uint8_t reserved0[4];
     int32_t state; // 1 down, 2 marginal, 3 healthy
     char status[1025];
     char contributors[9603]; // the components that caused the state
@@ -25,7 +26,7 @@ struct PortLatencies {
 static_assert(sizeof(PortLatencies) == 14404);
 [[nodiscard]] int md_get_ports_latency(PortLatencies*); // 0 ok
 
-// The text for a code of the suite. md_codes.h says which codes use a context.
-void mapCliErrToStr(int code, char* text, int size, const void* context = nullptr);
+// The text for a code of the suite (md_codes.h).
+void mapCliErrToStr(int code, char* text, int size);
 
 } // extern "C"

@@ -14,12 +14,14 @@ struct CollectionConfigRecord {
     uint32_t request;
     uint32_t type;
     char name[33];
+    uint8_t reserved41[7];
     uint32_t isDeletion;
     uint32_t defaultRule;
     uint32_t isPinned;
     uint32_t granularity; // seconds
     uint32_t realTime;
-    uint8_t services;                          // bits 1 to 7, by code
+    uint8_t services; // bits 1 to 7, by code
+    uint8_t reserved69[11];
     char members[MD_COLLECTION_LIST_SIZE + 1]; // "a,b"
 };
 

@@ -17,9 +17,9 @@ struct MemberKey {
 };
 void gmMemberKeyToString(const MemberKey*, char* text, int size);
 
+// A value of any kind, which only msFormatGenericDataIntoString can read.
 struct MdValue {
-    uint64_t number;
-    char unit[8];
+    uint32_t reserved0[8];
 };
 constexpr int MD_VALUE_WITH_UNIT = 1;
 void msFormatGenericDataIntoString(const MdValue*, char* text, int size, int mode);
@@ -30,6 +30,7 @@ struct FiredRule {
     struct Object {
         MemberKey key;
         MdValue value;
+        uint8_t reserved48[4];
         char name[260];
     };
 
@@ -38,6 +39,7 @@ struct FiredRule {
     uint32_t repetitions;
     char condition[516];
     uint32_t objectCount; // can exceed the number of stored objects
+    uint8_t reserved604[4];
     Object objects[5];
 };
 
@@ -46,9 +48,10 @@ struct dbRuleData {
         uint32_t pid;
         uint32_t count; // 0: an empty entry
     } pidFlows[5];
+    uint32_t triggered[2][14]; // by category; the two count together
     struct Category {
-        uint32_t triggered[2]; // the two count together
         uint32_t ruleCount;
+        uint8_t reserved4[4];
         FiredRule rules[155];
     } categories[14];
     time_t started;
@@ -78,28 +81,31 @@ enum CongestionState : int32_t {
     NO_OVERSUBSCRIPTION,
 };
 
-// One minute of a port.
+// One minute of a port. Its state comes from getCongMaxState or getOversubState, which read all of the record.
 struct CongestionSample {
-    uint8_t counts[NO_CONGESTION]; // by CongestionState; only for credit stall
-    uint8_t frequency;
-    uint8_t isPaused;
+    uint32_t counts;
+    uint8_t reserved4[8];
+
+    // How often the port was in a state of congestion. Only for credit stall.
+    uint32_t count(CongestionState state) const { return counts >> (28 - 4 * state) & 0xf; }
+    uint32_t frequency() const { return counts & 0xff; }
 };
 
 constexpr int CONGESTION_MINUTES = 600;
-struct CongestionRing {
-    uint16_t next; // the index of the next sample
-    CongestionSample samples[CONGESTION_MINUTES];
-};
 
 struct PortCongestion {
     uint8_t inUse;
     uint8_t slot;
+    uint8_t reserved2[2];
     uint16_t portInSlot;
     uint16_t userPort;
+    uint8_t reserved8[36];
     time_t newest; // 0: no samples
     time_t started;
-    CongestionRing creditStall;
-    CongestionRing oversubscription;
+    uint16_t creditStallNext; // the index of the next sample, since the oldest ones are overwritten
+    uint16_t oversubscriptionNext;
+    CongestionSample creditStall[CONGESTION_MINUTES];
+    CongestionSample oversubscription[CONGESTION_MINUTES];
 };
 
 struct congData {
@@ -158,6 +164,7 @@ struct PortHistory {
     struct Day {
         FrontEndHistory frontEnd[FRONT_END_COUNTERS];
         BackEndHistory backEnd[BACK_END_COUNTERS];
+        uint8_t reserved1275152[70136];
     } days[7]; // today first
 };
 [[nodiscard]] int dbGetPortData(int view, const DashboardTime*, PortHistory*, int size);
@@ -165,25 +172,57 @@ struct PortHistory {
 // ---- Health of the components: 1 down, 2 marginal, 3 healthy
 
 struct EnvironmentDetails {
-    int32_t powerSupplies, fans, wwnCards, temperatureSensors, r5TemperatureSensors, highAvailability;
-    int32_t controlProcessors, coreBlades, blades, flash;
-    int32_t marginalPorts, faultyPorts, missingSfps, errorPorts, marginalSfps;
-    int32_t expiredCertificates, airflow;
+    uint8_t reserved0[156];
+    int32_t flash;
+    uint8_t reserved160[28];
+    int32_t blades;
+    uint8_t reserved192[4];
+    int32_t airflow;
+    uint8_t reserved200[36];
+    int32_t expiredCertificates;
+    uint8_t reserved240[36];
+    int32_t temperatureSensors;
+    int32_t powerSupplies;
+    int32_t fans;
+    int32_t faultyPorts;
+    int32_t missingSfps;
+    int32_t controlProcessors;
+    int32_t marginalPorts;
+    int32_t errorPorts;
+    uint8_t reserved308[44];
+    int32_t coreBlades;
+    int32_t highAvailability;
+    int32_t wwnCards;
+    uint8_t reserved364[568];
+    int32_t r5TemperatureSensors;
+    uint8_t reserved936[4];
+    int32_t marginalSfps;
+    uint8_t reserved944[64];
 };
 [[nodiscard]] int get_env_details(EnvironmentDetails*);
 
 // ---- Fenced and decommissioned
 
 struct MemberKeys {
+    uint8_t reserved0[4];
     uint32_t count;
-    MemberKey keys[1800];
+    struct {
+        MemberKey key;
+        uint8_t reserved16[32];
+    } keys[1800];
 };
 constexpr int HW_ALL_PORTS = 45;
 [[nodiscard]] int hwGetFencedPorts(MemberKeys** out, int which); // from malloc
 [[nodiscard]] int hwGetDecommissionedPorts(MemberKeys** out, int which);
-[[nodiscard]] int hwGetFencedCkts(MemberKeys*);
 [[nodiscard]] int mdGetFencedPorts(char** text); // from malloc, or NULL
 [[nodiscard]] int mdGetDecommissionedPorts(char** text);
+
+struct FencedCircuits {
+    uint8_t reserved0[4];
+    uint32_t count;
+    MemberKey keys[1280];
+};
+[[nodiscard]] int hwGetFencedCkts(FencedCircuits*);
 
 // ---- Quarantine of slow-draining devices
 
@@ -191,8 +230,8 @@ struct QuarantinedPorts {
     uint32_t count;
     char names[1800][10];
 };
-[[nodiscard]] int mdGetSddqData(QuarantinedPorts*);
-[[nodiscard]] int sddqShow(char* text, int size);
+void mdGetSddqData(QuarantinedPorts*);
+void sddqShow(char* text, int size); // "None" if there are none
 
 // Stores two bit maps for the caller to free, with 32 user ports in a word: the quarantined ports, and those that can
 // be released without force. Negative on failure.

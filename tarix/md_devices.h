@@ -9,9 +9,9 @@ extern "C" {
 // Stores the daemon's big-endian records, for the caller to free. A record has the node WWN, the number of ports (4
 // bytes), the state (4 bytes), 2 unused bytes, then for each port the number of logins (2 bytes) and the user port (2
 // bytes). The first port is the master.
-[[nodiscard]] int devLoginShow(int32_t* count, int32_t* size, void** records); // 0 or an MdCode
-[[nodiscard]] int devLoginRebalance(const char* nodeWwn);                      // the same
-extern const StringMap mdRestDevLogin[];                                       // the states
+[[nodiscard]] int devLoginShow(int32_t* count, int32_t* unused, void** records); // 0 or an MdCode
+[[nodiscard]] int devLoginRebalance(const char* nodeWwn);                        // the same
+extern const StringMap mdRestDevLogin[];                                         // the states
 
 void getSlotPortName_r(int port, char* text, int size); // empty: no such port
 
@@ -19,6 +19,7 @@ struct AgAVQDeviceRecord {
     uint32_t portId;
     uint8_t portWwn[8];
     uint32_t userPort;
+    uint8_t reserved16[4];
 };
 
 // Stores the devices, for the caller to free, and returns their number; negative on failure.

@@ -17,8 +17,10 @@ struct QMTRuleRecord {
     enum Kind : uint32_t { POLICY_RULE = 0, THRESHOLD = 4 }; // the group of a THRESHOLD is a collection
 
     uint32_t kind;
+    uint8_t reserved4[4];
     uint16_t marker;
-    char isRuleOnRule[5]; // "1": the rule watches another rule, whose name is in `monitor`
+    uint16_t thresholdMarker; // 1 or 0, for thresholds only
+    char isRuleOnRule[5];     // "1": the rule watches another rule, whose name is in `monitor`
     char name[73];
     char cloneName[73];
     char actions[MD_ACTION_TEXT_SIZE];
@@ -27,17 +29,20 @@ struct QMTRuleRecord {
     char timeBase[17];
     char threshold[33];
     char logicalOperator[17];
+    uint8_t reserved477[513];
     char libraryText[13];
+    uint8_t reserved1003[77];
     uint32_t isPredefined;
+    uint8_t reserved1084[4];
+    uint16_t leavesPolicy;  // 1: the threshold is removed from the policy of its collection
+    uint16_t changesPolicy; // 1 or 0, for thresholds only
     char toggleTime[13];
     char quietTime[13];
     char severity[16];
+    uint8_t reserved1134[198];
     char unquarantineTimeout[13]; // seconds
     char defaultSeverity[16];
     char defaultActions[MD_ACTION_TEXT_SIZE];
-    uint16_t thresholdMarker; // this and the next two are 1 or 0, for thresholds only
-    uint16_t leavesPolicy;    // 1: the threshold is removed from the policy of its collection
-    uint16_t changesPolicy;
 };
 [[nodiscard]] int md_rule_add(const QMTRuleRecord*, int* status);
 [[nodiscard]] int md_rule_add_validate(const QMTRuleRecord*, int* status, int);
@@ -63,12 +68,15 @@ constexpr char MD_ALWAYS_ACTIVE_POLICY[] = "dflt_always_active_policy";
 struct QMTPolicyRecord {
     enum Operation : uint32_t { ADD_RULES = 0, REMOVE_RULES = 1, REPLACE_RULES = 2 };
 
+    uint8_t reserved0[4];
     char name[33];
     char rules[MD_RULE_LIST_SIZE];
     uint32_t operation;
     char source[33]; // of a clone
+    uint8_t reserved40225[99];
 };
 struct QMTActiveRuleLists {
+    uint32_t reserved0[10047];
     char unmonitored[MD_RULE_LIST_SIZE];
     char system[MD_RULE_LIST_SIZE];
 };
@@ -113,6 +121,7 @@ struct MdGroupTypeName {
     char name[32];
     char restName[32];
     int32_t type;
+    uint8_t reserved68[8];
 };
 extern const MdGroupTypeName g_typeKeyMap[MD_GROUP_TYPES];
 [[nodiscard]] int mapGetGroupTypeSize(void);
@@ -127,8 +136,10 @@ constexpr int MD_MEMBER_LIST_SIZE = 12289;
 struct QMTGroupRecord {
     enum Feature : int32_t { STATIC = 0, PREDEFINED = 1, PORT_NAME = 2, NODE_WWN = 3 };
 
+    uint8_t reserved0[4];
     int32_t type;
     int32_t force;
+    uint8_t reserved12[8];
     int32_t feature;
     char name[33];
     char source[33]; // of a clone
@@ -136,7 +147,9 @@ struct QMTGroupRecord {
     char pattern[MD_MEMBER_LIST_SIZE];
     char added[MD_MEMBER_LIST_SIZE];
     char removed[MD_MEMBER_LIST_SIZE];
+    uint8_t reserved49246[13318];
     int32_t isModifiable;
+    uint8_t reserved62568[4];
 };
 [[nodiscard]] int md_get_group(const char* name, int isPredefined, QMTGroupRecord*);
 [[nodiscard]] int mdConfigGetGroup(const char* name, int, QMTGroupRecord*);
@@ -159,9 +172,11 @@ char* md_get_ud_group_list(int);
 struct QMTPauseRecord {
     enum Action : int32_t { PAUSE = 1, CONTINUE = 2 };
 
+    uint8_t reserved0[4];
     int32_t action;
     int32_t type;
     char members[MD_MEMBER_LIST_SIZE]; // or "all"
+    uint8_t reserved12301[1031];
 };
 [[nodiscard]] int isTypeValidForPauseContinue(int type);
 [[nodiscard]] int isMembersRequired(int type);

@@ -28,6 +28,7 @@ const char* mdGetActionSeverityStr(int severity); // 1 to 4
 struct MdMailRecord {
     enum Operation : int32_t { SET = 2, CLEAR_RELAY = 3 };
 
+    uint8_t reserved0[4];
     int32_t operation;
     char recipients[646]; // "a,b"
     char relayHost[41];
@@ -52,7 +53,7 @@ char* md_config_get_from_address(int* status);
 enum MdDecommissionMode : int32_t { MD_DECOMMISSION_WITH_DISABLE = 0, MD_DECOMMISSION_IMPAIR = 1 };
 [[nodiscard]] int md_config_get_effective_decom_mode(int* mode, int* status);
 [[nodiscard]] int md_set_decom_behavior(int mode);
-[[nodiscard]] int mdGetGlobalQtConfig(uint32_t* seconds);
+void mdGetGlobalQtConfig(uint32_t* seconds);
 [[nodiscard]] int mdSetGlobalQtConfig(int, const char* seconds);
 [[nodiscard]] int mdGetPelkNotifyMode(int* mode);
 const char* getPelkNotifModeStr(int mode);
@@ -82,20 +83,23 @@ struct FpiProfile {
 
     char name[33];
     uint32_t portKinds;
+    uint8_t reserved40[4];
     uint32_t flags;
     char action[33];
     char actionParam[33]; // the name of a clone
+    uint8_t reserved114[482];
     FpiState oversubscription;
     FpiState performanceImpact;
     FpiState frameLoss;
 };
 
 struct FpiProfileList {
+    uint8_t reserved0[4];
     int32_t count;
-    FpiProfile profiles[16];
+    FpiProfile profiles[16]; // the list of all profiles can have more
 };
 [[nodiscard]] int md_get_fpi_policy(const char* name, FpiProfile*);
-[[nodiscard]] int md_get_fpi_state_thresh(const char* name, FpiProfile*);
+void md_get_fpi_state_thresh(const char* name, FpiProfile*);          // only the thresholds
 [[nodiscard]] int md_get_fpi_all_policies(FpiProfileList** out, int); // from malloc
 [[nodiscard]] int md_fpi_policy_present(const FpiProfile*);           // 0: it is
 [[nodiscard]] int md_create_fpi_policy(const FpiProfileList*);
@@ -111,17 +115,20 @@ void fpi_process_md_errs(int code, const FpiProfile* context, char* text, int si
 // ---- Flow profiles
 
 struct QMTProfile {
+    uint8_t reserved0[4];
     char name[33];
     uint32_t threshold;
     char description[81];
+    uint8_t reserved125[7];
 };
 struct QMTProfileList {
+    uint8_t reserved0[4];
     int32_t count;
     QMTProfile profiles[144];
+    uint8_t reserved19016[4];
 };
 [[nodiscard]] int md_get_all_profiles(QMTProfileList*);
 [[nodiscard]] int validateProfileThreshold(const char* name, uint32_t threshold);
-[[nodiscard]] int md_profile_update(const QMTProfile*); // threshold and description
 [[nodiscard]] int md_profile_ipc_reset(void);
 [[nodiscard]] int md_profile_ipc_activate(void);
 [[nodiscard]] int md_profile_ipc_deactivate(void);

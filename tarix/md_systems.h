@@ -8,6 +8,7 @@ extern "C" {
 struct MdTimeBase {
     const char* name;
     uint32_t code; // 0 ends a list
+    uint8_t reserved8[16];
 };
 
 struct MdUnit {
@@ -34,10 +35,12 @@ struct MonitoringSystem {
     const MdOperand* operands; // this and the other pointers may be NULL
     uint32_t actions;
     const MdTimeBase* timeBases;
+    uint8_t reserved20[4];
     uint32_t platformMask;
     uint32_t flags;
     uint32_t dataset;
     const MdUnit* unit;
+    uint8_t reserved40[8];
 };
 constexpr int MONITORING_SYSTEMS = 252;
 const MonitoringSystem* msGetMetaDataUsingEnum(int first);

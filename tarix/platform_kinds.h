@@ -3,7 +3,7 @@
 
 extern "C" {
 
-[[nodiscard]] int isItPizzaBox(void); // a fixed-port switch
+[[nodiscard]] int isItPizzaBox(int model); // a fixed-port switch
 [[nodiscard]] int is_r4_platform(void);
 [[nodiscard]] int is_r4_plus_platform(void);
 [[nodiscard]] int isItR5Platform(void);

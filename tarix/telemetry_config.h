@@ -51,6 +51,7 @@ struct TelemetryStreamEntry {
     uint32_t state;
     uint32_t status;
     uint8_t protocol;
+    uint8_t reserved161[3];
     char application[33];
 };
 
@@ -74,6 +75,7 @@ struct TelemetryConfigRecord {
     TelemetrySchemaEntry schemaServers[5];
     TelemetryStreamEntry streamServers[5];
     TelemetryProfileEntry profiles[20];
+    uint8_t reserved7128[40284];
     uint32_t schemaServerCount;
     uint32_t streamServerCount;
     uint32_t profileCount;

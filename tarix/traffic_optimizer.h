@@ -43,6 +43,7 @@ enum TOSpeedProtocol : uint16_t {
 struct TOProfileRecord {
     int32_t delayMinutes; // of an activation
     int32_t id;
+    uint8_t reserved8[40];
     char name[64];
 };
 
@@ -61,20 +62,25 @@ struct TOProfileConfig {
         bool operator==(const Settings&) const = default;
     };
 
+    uint8_t reserved0[4];
     int32_t id;
+    uint8_t reserved8[4];
     Settings settings;
     char name[64];
+    uint8_t reserved112[4312];
     uint32_t flags; // of an update
 };
 
 constexpr int TO_MOST_PROFILES = 8;
 [[nodiscard]] int cfsGetPredefProfiles(TOProfileRecord profiles[TO_MOST_PROFILES]); // their number; below 1 on failure
 
+// An id that is 0 before the call is 0 afterwards if there was no answer.
+void cfsGetActiveProfile(int32_t* id);
+void cfsGetScheduleProfile(TOScheduleRecord*);
+void cfsGetActiveProfileConfig(TOProfileConfig*);
+void cfsGetProfileConfig(TOProfileConfig*, const char* profile);
+
 // These answer 0 or a TOCode.
-[[nodiscard]] int cfsGetActiveProfile(int32_t* id);
-[[nodiscard]] int cfsGetScheduleProfile(TOScheduleRecord*);
-[[nodiscard]] int cfsGetActiveProfileConfig(TOProfileConfig*);
-[[nodiscard]] int cfsGetProfileConfig(TOProfileConfig*, const char* profile);
 [[nodiscard]] int cfsSetProfile(const TOProfileRecord*);
 [[nodiscard]] int cfsAbortSchedule(void);
 [[nodiscard]] int cfsUpdateProfile(const TOProfileConfig*);
@@ -88,6 +94,7 @@ struct TOCriterion {
 constexpr int TO_MOST_CRITERIA = 16;
 struct PGClassNames {
     char names[64][32];
+    uint8_t reserved2048[6144];
 };
 [[nodiscard]] int cfsGetProfileProperties(TOCriterion criteria[TO_MOST_CRITERIA], const char* profile);
 [[nodiscard]] int cfs_getPgClassName(const TOCriterion*, PGClassNames* scratch, PGClassNames*, const char* profile);
@@ -110,11 +117,17 @@ void getPGdescFromPGID(uint32_t high, uint32_t low, char description[256], int32
 
 struct PGStatistics {
     uint64_t longestLatency;
+    uint8_t reserved8[72];
     uint32_t errors;
+    uint8_t reserved84[12];
     uint64_t iops;
+    uint8_t reserved104[16];
     uint64_t throughput;
+    uint8_t reserved128[16];
     uint64_t violations;
+    uint8_t reserved152[16];
     uint32_t flows; // counted for five minutes only
+    uint8_t reserved172[52];
 };
 
 struct PGMonitorRecord {
@@ -122,6 +135,7 @@ struct PGMonitorRecord {
     enum Category { READ, WRITE, READ_WRITE, CATEGORIES };
 
     PGId id; // 0 or PG_NONE: an empty record
+    uint8_t reserved8[8];
     PGStatistics statistics[DURATIONS][CATEGORIES];
 };
 
@@ -131,12 +145,17 @@ struct PGFabricData {
         enum Flag : uint16_t { PARTIAL = 0x20 };
 
         PGId id;
+        uint8_t reserved8[8];
         uint16_t flags;
+        uint8_t reserved18[6];
     };
 
     int32_t switchCount;
-    int32_t domains[TO_DOMAINS];
-    Slot switches[TO_DOMAINS][TO_MOST_GROUPS]; // the data can end after `switchCount` rows
+    int32_t domains[TO_DOMAINS + 1];
+    struct {
+        uint8_t reserved0[8];
+        Slot groups[TO_MOST_GROUPS];
+    } switches[TO_DOMAINS]; // the data can end after `switchCount` of them
 };
 
 // The same data, arranged by group.
@@ -145,6 +164,7 @@ struct PGFabricState {
         PGId id;
         uint32_t isTracked;
         uint32_t inForce[8]; // a bit for each domain, 32 to a word
+        uint8_t reserved44[2052];
     };
 
     int32_t groupCount;
@@ -158,13 +178,14 @@ enum TOMonitorData : int32_t {
     TO_FABRIC_DATA = 5, // PGFabricData, or just a TOCode
 };
 [[nodiscard]] int cfsGetMonitorData(int domain, TOMonitorData, void** out, int32_t* length); // from malloc, or NULL
-[[nodiscard]] int cfsConsumeFabricWidePGstateData(const PGFabricData*, PGFabricState*);
+void cfsConsumeFabricWidePGstateData(const PGFabricData*, PGFabricState*);
 
 struct PGInfoEntry {
     PGId id;
     uint64_t virtualChannels; // a bit for each
+    uint8_t reserved16[8];
 };
-[[nodiscard]] int fswitchGetPgInfo(PGInfoEntry entries[TO_MOST_GROUPS]);
+void fswitchGetPgInfo(PGInfoEntry entries[TO_MOST_GROUPS]);
 
 // ---- Flows of the chassis
 
@@ -173,6 +194,7 @@ struct CFSFlowRecord {
     uint32_t destination;
     uint32_t virtualChannel;
     int32_t slot; // negative: empty
+    uint8_t reserved16[8];
     PGId group;
 };
 
@@ -191,7 +213,7 @@ struct CFSFlowFilter {
     int32_t most;
 };
 [[nodiscard]] int cfs_get_max_flow_count(void);
-[[nodiscard]] int fchassisGetCfsFlowDb(CFSFlowDb*, int size, const CFSFlowFilter*);
+void fchassisGetCfsFlowDb(CFSFlowDb*, int size, const CFSFlowFilter*);
 
 // ---- Switches that support the traffic optimizer
 

@@ -41,11 +41,13 @@ constexpr Word<> stateNames[] = {
 };
 
 struct Kind {
-    CongestionRing PortCongestion::*ring;
+    CongestionSample (PortCongestion::*samples)[CONGESTION_MINUTES];
+    uint16_t PortCongestion::*next;
     int (*stateOf)(const CongestionSample*);
 };
-constexpr Kind creditStall{&PortCongestion::creditStall, getCongMaxState};
-constexpr Kind oversubscription{&PortCongestion::oversubscription, getOversubState};
+constexpr Kind creditStall{&PortCongestion::creditStall, &PortCongestion::creditStallNext, getCongMaxState};
+constexpr Kind oversubscription{&PortCongestion::oversubscription, &PortCongestion::oversubscriptionNext,
+                                getOversubState};
 
 struct Row {
     const PortCongestion& port;
@@ -80,12 +82,12 @@ void getState(RowGet& get)
 template <CongestionState state>
 void getCount(RowGet& get)
 {
-    get.value(get.from.sample.counts[state]);
+    get.value(get.from.sample.count(state));
 }
 
 void getFrequency(RowGet& get)
 {
-    get.value(get.from.sample.frequency);
+    get.value(get.from.sample.frequency());
 }
 
 using Rule = FillRule<Row>;
@@ -150,11 +152,12 @@ int mox_fpiStateDurationMinutes(const PortCongestion& port)
 
 void mox_fillDashboardFPI(MOX_Session* session, RowWriter& rows, const Dashboard& dashboard, const PortCongestion& port)
 {
-    const auto& ring = port.*dashboard.kind.ring;
+    const auto& samples = port.*dashboard.kind.samples;
+    const int next = port.*dashboard.kind.next;
     const int minutes = mox_fpiStateDurationMinutes(port);
     const time_t newest = wholeMinute(port.newest);
     const auto sampleOf = [&](int age) -> const CongestionSample& {
-        return ring.samples[(ring.next + CONGESTION_MINUTES - 1 - age) % CONGESTION_MINUTES];
+        return samples[(next + CONGESTION_MINUTES - 1 - age) % CONGESTION_MINUTES];
     };
     const auto stateOf = [&](int age) { return dashboard.kind.stateOf(&sampleOf(age)); };
     const auto isQuiet = [&](int age) {

@@ -31,14 +31,6 @@ void mox_fillCongDbStartTime(InfoGet& get)
     get.value(mox_TimeToRFC3339(last != std::rend(table->ports) ? last->started : 0));
 }
 
-void listKeys(InfoGet& get, const MemberKeys& list, const char* mapId)
-{
-    std::vector<MapEntry> entries;
-    for (const auto& key : filledPart(list.keys, list.count))
-        entries.push_back({mapId, keyText(key)});
-    get.maps(entries);
-}
-
 // Shows ports: as a list in REST sessions, else as the text of the monitoring daemon.
 template <auto readList, auto readText>
 void getPorts(InfoGet& get)
@@ -48,10 +40,13 @@ void getPorts(InfoGet& get)
         const int code = readList(&list, HW_ALL_PORTS);
         const Allocated<MemberKeys> owner(list);
         if (code != 0)
-            get.unsupported();
-        else if (list && list->count > 0)
-            listKeys(get, *list, "port");
-        return;
+            return get.unsupported();
+        if (!list || list->count == 0)
+            return;
+        std::vector<MapEntry> entries;
+        for (const auto& port : filledPart(list->keys, list->count))
+            entries.push_back({"port", keyText(port.key)});
+        return get.maps(entries);
     }
     char* answer = nullptr;
     const int code = readText(&answer);
@@ -63,15 +58,10 @@ void getPorts(InfoGet& get)
 
 void getQuarantinedPorts(InfoGet& get)
 {
-    if (!get.isRest()) {
-        char text[512] = {};
-        if (const int code = sddqShow(text, sizeof text); code < 0)
-            return get.report(monitoringRefusal(apiFailed, code));
-        return get.valueAs(mox_ptype_string, textOfField(text));
-    }
+    if (!get.isRest())
+        return get.valueAs(mox_ptype_string, textFrom<512>(sddqShow));
     const auto ports = newRecord<QuarantinedPorts>();
-    if (mdGetSddqData(ports.get()) < 0)
-        return get.unsupported();
+    mdGetSddqData(ports.get());
     std::vector<MapEntry> entries;
     for (const auto& name : filledPart(ports->names, ports->count))
         entries.push_back({"port", std::string(textOfField(name))});
@@ -83,10 +73,13 @@ void mox_fillFencedCkts(InfoGet& get)
 {
     if (!isSystemXFCIPCapable())
         return get.maps(std::array{MapEntry{"circuit", "N/A"}});
-    const auto circuits = newRecord<MemberKeys>();
+    const auto circuits = newRecord<FencedCircuits>();
     if (const int code = hwGetFencedCkts(circuits.get()))
         return showUnread(get, monitoringRefusal(apiFailed, code));
-    listKeys(get, *circuits, "circuit");
+    std::vector<MapEntry> entries;
+    for (const auto& key : filledPart(circuits->keys, circuits->count))
+        entries.push_back({"circuit", keyText(key)});
+    get.maps(entries);
 }
 
 void getPidFlows(InfoGet& get)

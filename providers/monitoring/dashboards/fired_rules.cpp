@@ -103,7 +103,7 @@ void mox_fillDashboard(MOX_Session* session, ListBuilder& list, const dbRuleData
                 continue;
             FiredRuleGet get(session, list.add());
             get.category = number;
-            get.triggered = category.triggered[0] + category.triggered[1];
+            get.triggered = data.triggered[0][number] + data.triggered[1][number];
             get.rule = &rule;
             get.withPortSuffix = withPortSuffix;
             check(getProperties(get, rules));

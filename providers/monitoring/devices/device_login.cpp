@@ -1,4 +1,6 @@
 // Devices that log in through several ports, and the method that balances their logins again.
+#include <malloc.h>
+
 #include "core/requests/extrinsic.h"
 #include "platform/big_endian.h"
 #include "platform/log.h"
@@ -30,11 +32,11 @@ struct DeviceLogins {
 DeviceLogins readLogins()
 {
     constexpr size_t portSize = 4;
-    int32_t count = 0, size = 0;
+    int32_t count = 0, unused = 0;
     void* records = nullptr;
-    DeviceLogins all{devLoginShow(&count, &size, &records), {}};
+    DeviceLogins all{devLoginShow(&count, &unused, &records), {}};
     const Allocated<void> owner(records);
-    RecordReader reader(records, std::max(size, 0));
+    RecordReader reader(records, malloc_usable_size(records)); // the daemon does not say how long they are
     while (all.code == 0 && std::ssize(all.devices) < count) {
         auto& device = all.devices.emplace_back();
         device.nodeWwn = wwnText(reader.wwn().data());

@@ -20,10 +20,10 @@ void showCapabilities(FPortGet& get, const FtcSignals& signals, const FtcLinkFau
     get.from.edcOwner != 0 ? get.maps(ftc::capabilityEntries(signals, faults)) : get.unsupported();
 }
 
-template <FtcCapabilities FtcAgFportEntry::*port>
+template <FtcSignals FtcAgFportEntry::*signals, FtcLinkFaults FtcAgFportEntry::*faults>
 void getCapabilities(FPortGet& get)
 {
-    showCapabilities(get, (get.from.*port).signals, &(get.from.*port).faults);
+    showCapabilities(get, get.from.*signals, &(get.from.*faults));
 }
 
 constexpr FillRule<FtcAgFportEntry> fPortRules[] = {
@@ -31,9 +31,11 @@ constexpr FillRule<FtcAgFportEntry> fPortRules[] = {
     {FTCAGFPORT_AG_MAPPED_N_PORT_INDEX, [](auto& get) { get.value(get.from.mappedNPort); }},
     {FTCAGFPORT_CONGESTION_STATES, [](auto& get) { get.maps(ftc::congestionEntries(get.from.congestion)); }},
     {FTCAGFPORT_EDC_OWNER, [](auto& get) { get.value(portIdText(get.from.edcOwner)); }},
-    {FTCAGFPORT_N_PORT_DIAGNOSTIC_CAPABILITIES, getCapabilities<&FtcAgFportEntry::nPort>},
-    {FTCAGFPORT_F_PORT_DIAGNOSTIC_CAPABILITIES, getCapabilities<&FtcAgFportEntry::fPort>},
-    {FTCAGFPORT_APPLIED_SIGNALING_CAPABILITIES, [](auto& get) { showCapabilities(get, get.from.applied); }},
+    {FTCAGFPORT_N_PORT_DIAGNOSTIC_CAPABILITIES,
+     getCapabilities<&FtcAgFportEntry::nPortSignals, &FtcAgFportEntry::nPortFaults>},
+    {FTCAGFPORT_F_PORT_DIAGNOSTIC_CAPABILITIES,
+     getCapabilities<&FtcAgFportEntry::fPortSignals, &FtcAgFportEntry::fPortFaults>},
+    {FTCAGFPORT_APPLIED_SIGNALING_CAPABILITIES, [](auto& get) { showCapabilities(get, get.from.appliedSignals); }},
 };
 
 // ---- N-ports

@@ -77,10 +77,10 @@ std::optional<std::string> fabricOf(const SubflowGet& get)
     return showsWildcard && get.entry.ends.*end == FLOW_WILDCARD ? "*" : std::to_string(get.entry.ends.*end);
 }
 
-template <FlowField field, End end>
+template <FlowField field, int32_t StatisticsEntry::*domain>
 std::optional<std::string> domainOf(const SubflowGet& get)
 {
-    return get.wild & get.named & field ? std::optional(std::to_string(get.entry.ends.*end)) : std::nullopt;
+    return get.wild & get.named & field ? std::optional(std::to_string(get.entry.*domain)) : std::nullopt;
 }
 
 template <FlowField field, End end>
@@ -103,11 +103,11 @@ void getEnd(SubflowGet& get)
         get.value(*text);
 }
 
-template <FlowField field, End end>
+template <FlowField field, int32_t StatisticsEntry::*domain>
 void getDomain(SubflowGet& get)
 {
-    if (domainOf<field, end>(get))
-        get.value(get.entry.ends.*end);
+    if (domainOf<field, domain>(get))
+        get.value(get.entry.*domain);
 }
 
 void mox_AddIosKeyProperty(SubflowGet& get)
@@ -117,8 +117,8 @@ void mox_AddIosKeyProperty(SubflowGet& get)
         {"dstdev", destinationDevice},
         {"sfid", sourceFabric},
         {"dfid", destinationFabric},
-        {"srcdomain", domainOf<FLOW_SOURCE_DOMAIN, &FlowEnds::sourceDomain>},
-        {"dstdomain", domainOf<FLOW_DESTINATION_DOMAIN, &FlowEnds::destinationDomain>},
+        {"srcdomain", domainOf<FLOW_SOURCE_DOMAIN, &StatisticsEntry::sourceDomain>},
+        {"dstdomain", domainOf<FLOW_DESTINATION_DOMAIN, &StatisticsEntry::destinationDomain>},
         {"srcport", sourcePort},
         {"dstport", destinationPort},
     };
@@ -211,8 +211,8 @@ constexpr PropertyRule<SubflowGet> statsRules[] = {
     {TREVANE_STATS_STATS_DSTDEV, getEnd<destinationDevice>},
     {TREVANE_STATS_STATS_SFID, getEnd<sourceFabric>},
     {TREVANE_STATS_STATS_DFID, getEnd<destinationFabric>},
-    {TREVANE_STATS_STATS_SRCDOMAIN, getDomain<FLOW_SOURCE_DOMAIN, &FlowEnds::sourceDomain>},
-    {TREVANE_STATS_STATS_DSTDOMAIN, getDomain<FLOW_DESTINATION_DOMAIN, &FlowEnds::destinationDomain>},
+    {TREVANE_STATS_STATS_SRCDOMAIN, getDomain<FLOW_SOURCE_DOMAIN, &StatisticsEntry::sourceDomain>},
+    {TREVANE_STATS_STATS_DSTDOMAIN, getDomain<FLOW_DESTINATION_DOMAIN, &StatisticsEntry::destinationDomain>},
     {TREVANE_STATS_STATS_SRCPORT, getEnd<sourcePort>},
     {TREVANE_STATS_STATS_DSTPORT, getEnd<destinationPort>},
     {TREVANE_STATS_STATS_TXFCNT, getFrames<tx, &FrameCounters::frames>},

@@ -66,7 +66,7 @@ void dumpTopFlows()
                        "\nflow --debug wyr_api -port <port-num"
                        "\nflow --debug wyr_api -topflows\n";
     TopFlows top{};
-    bestEffort(tqGetTopFlows(&top));
+    tqGetTopFlows(&top);
     for (size_t metric = 0; metric < std::size(metrics); ++metric) {
         dump += metrics[metric].banner;
         for (const auto& [flow, value] : top.byMetric[metric])
@@ -81,10 +81,12 @@ void dumpTopFlows()
 // Returns the number of ports, or the library's negative code.
 int readWatchedPorts(std::vector<int>& ports)
 {
-    int capacity = std::max(userPortLimit(), 0);
-    ports.resize(capacity);
-    const int count = tqGetValidTidewatchPorts(ports.data(), &capacity);
-    ports.resize(std::clamp<int>(count, 0, static_cast<int>(ports.size())));
+    const int room = std::max(userPortLimit(), 0) + 1; // more than there can be, so that a count differs from it
+    ports.resize(room);
+    int capacity = room;
+    const int result = tqGetValidTidewatchPorts(ports.data(), &capacity);
+    const int count = capacity != room ? capacity : result;
+    ports.resize(std::clamp(count, 0, room));
     return count;
 }
 
@@ -202,13 +204,11 @@ bool writePorts(MOX_Session* session, RowWriter& rows, std::span<const int> port
 
 } // namespace
 
-MOX_Result mox_EnumeratetwtopflowsInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+MOX_Result mox_EnumeratetwtopflowsInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
                                             MOX_InstanceList* out)
 {
-    TopFlows top{};
-    if (const int code = tqGetTopFlows(&top); code < 0) // flows that the library leaves empty are shown with zeros
-        return ListBuilder(session, id, targetWwn, out)
-            .error(applicationError(code, "TQ returns no top flows"), MOX_OP_ENUMERATE_INSTANCES);
+    TopFlows top{}; // flows that the library leaves empty are shown with zeros
+    tqGetTopFlows(&top);
     RowWriter rows(session, targetWwn, ZORVANT_TWTOPFLOWS_ID, out);
     for (size_t metric = 0; metric < std::size(metrics); ++metric)
         fillTopFlows(session, rows, top.byMetric[metric], metrics[metric].name);

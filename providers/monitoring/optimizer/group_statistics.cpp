@@ -20,7 +20,7 @@ constexpr Word<> categories[] = {{"read", Record::READ}, {"write", Record::WRITE
 struct Circumstances {
     Circumstances()
     {
-        requireAnswer(fswitchGetPgInfo(channels), noMonitorData);
+        fswitchGetPgInfo(channels);
         limit = get_tq_scale_limit();
     }
 
@@ -49,6 +49,8 @@ void getDescription(StatisticsGet& get)
 void getVirtualChannels(StatisticsGet& get)
 {
     const auto& channels = get.from.all.channels;
+    if (isEmpty(channels[0].id)) // the switch has not answered
+        return get.unsupported();
     const auto* info = std::ranges::find(channels, get.from.record.id, &PGInfoEntry::id);
     std::vector<MapEntry> entries;
     for (int channel = 0; info != std::end(channels) && channel < 64; ++channel) {

@@ -27,9 +27,9 @@ bool monitorIsFull()
 {
     uint32_t used = 0, others[3] = {};
     FlowResourceCounts limits{};
-    const bool isKnown = tq_shmGetResourceCount(&used, &others[0], &others[1], &others[2]) >= 0 &&
-                         tqGetMonDefaultItItlCount(&limits) >= 0;
-    return !isKnown || (used != 0 && used >= limits.itlMaximum);
+    tq_shmGetResourceCount(&used, &others[0], &others[1], &others[2]);
+    tqGetMonDefaultItItlCount(&limits);
+    return used != 0 && used >= limits.itlMaximum;
 }
 
 bool flowDatabaseIsFull()
@@ -39,8 +39,6 @@ try {
 } catch (const std::bad_alloc&) {
     MOX_LOG(Failure, "Failed in mem alloc");
     return false;
-} catch (const Failure&) {
-    return true; // a database that cannot be read counts as full
 }
 
 } // namespace
@@ -62,8 +60,10 @@ std::vector<TOProfileRecord> readProfiles()
 
 int32_t activeProfileId()
 {
-    int32_t id = TO_NO_PROFILE;
-    requireAnswer(cfsGetActiveProfile(&id));
+    int32_t id = 0;
+    cfsGetActiveProfile(&id);
+    if (id == 0)
+        fail(MOX_NO_DATA, noProfileData);
     return id;
 }
 
@@ -100,7 +100,7 @@ std::vector<CFSFlowRecord> readFlows(int32_t fabricId, int32_t most)
     if (!database)
         throw std::bad_alloc();
     const CFSFlowFilter filter{CFS_ANY, CFS_ANY, fabricId, CFS_ANY, most};
-    requireAnswer(fchassisGetCfsFlowDb(database.get(), static_cast<int>(size), &filter), noMonitorData);
+    fchassisGetCfsFlowDb(database.get(), static_cast<int>(size), &filter);
     const auto* flows = reinterpret_cast<const CFSFlowRecord*>(database.get() + 1);
     return {flows, flows + std::clamp(database->count, 0, most)};
 }

@@ -16,13 +16,6 @@ constexpr char missingName[] = "Missing key property: Name";
 
 constexpr uint32_t minutesOfDay = 1440;
 
-// Fails the call if the optimizer has returned an error, which is a negative number.
-inline void requireAnswer(int32_t code, const char* failureText = noProfileData)
-{
-    if (code < 0)
-        fail(MOX_NO_DATA, failureText);
-}
-
 // Returns a key of the object. A missing or empty key is refused.
 std::string requiredKey(const ObjectRequest&, const MOX_PropertyDesc&, std::string_view missing);
 

@@ -56,14 +56,12 @@ const char* faultOf(const MonitorData& fabric)
     return fabric.length < offsetof(PGFabricData, switches) ? noMonitorData : nullptr;
 }
 
-// Copies the received data into a record of full size. Its number of switches is limited to those received.
-Allocated<PGFabricData> switchesOf(const MonitorData& fabric)
+// Limits the number of switches to those received.
+const PGFabricData& switchesOf(const MonitorData& fabric)
 {
-    auto data = newRecord<PGFabricData>();
-    const size_t length = std::min(fabric.length, sizeof *data);
-    memcpy(data.get(), fabric.block.get(), length);
-    const auto present = static_cast<int32_t>((length - offsetof(PGFabricData, switches)) / sizeof data->switches[0]);
-    data->switchCount = std::clamp(data->switchCount, 0, present);
+    auto& data = *static_cast<PGFabricData*>(fabric.block.get());
+    const size_t present = (fabric.length - offsetof(PGFabricData, switches)) / sizeof data.switches[0];
+    data.switchCount = std::clamp<int32_t>(data.switchCount, 0, std::min(present, std::size(data.switches)));
     return data;
 }
 
@@ -117,12 +115,12 @@ MOX_Result getPartialGroup(const ObjectRequest& request)
         refuseObject(request, MOX_MISSING_KEY, noProfileData);
 
     const int32_t profile = activeProfileId();
-    const auto data = switchesOf(fabric);
-    for (int32_t i = 0; i < data->switchCount; ++i) {
-        for (const auto& slot : data->switches[i]) {
+    const auto& data = switchesOf(fabric);
+    for (int32_t i = 0; i < data.switchCount; ++i) {
+        for (const auto& slot : data.switches[i].groups) {
             if (!isEmpty(slot.id) && slot.flags & PGFabricData::Slot::PARTIAL &&
                 groupName(slot.id, profile) == group.name)
-                group.domains.insert(data->domains[i]);
+                group.domains.insert(data.domains[i]);
         }
     }
     return group.domains.empty() ? success() : fillFrom(request.session, request.instance, group, rules);
@@ -141,7 +139,9 @@ MOX_Result mox_EnumeratePGStateInstance(MOX_Session* session, const MOX_ClassId*
     if (local.isMissing())
         return failure(MOX_NO_DATA, noMonitorData);
     const auto state = newRecord<PGFabricState>();
-    requireAnswer(cfsConsumeFabricWidePGstateData(switchesOf(fabric).get(), state.get()), noMonitorData);
+    cfsConsumeFabricWidePGstateData(&switchesOf(fabric), state.get());
+    if (state->domainCount == 0)
+        return failure(MOX_NO_DATA, noMonitorData);
     if (readProfiles().empty())
         return failure(MOX_MISSING_KEY, noProfileData);
 

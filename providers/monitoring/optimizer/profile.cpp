@@ -41,8 +41,9 @@ struct Profile {
     int32_t id;
     std::string name;
     bool isPredefined;
-    std::optional<bool> isActive, isScheduled; // nothing if the optimizer has not answered
-    std::optional<Delay> delay;                // only for a scheduled profile
+    std::optional<bool> isActive; // nothing if the optimizer has not answered
+    bool isScheduled = false;
+    std::optional<Delay> delay; // only for a scheduled profile
 };
 using ProfileGet = GetFrom<Profile>;
 
@@ -61,30 +62,32 @@ Delay delayOf(const TOScheduleRecord& schedule)
 
 // Which profile is active and which is scheduled, read once for each request.
 struct Choice {
-    int32_t activeId = TO_NO_PROFILE;
-    TOScheduleRecord schedule{TO_NO_PROFILE, 0, 0};
-    const bool hasActive = cfsGetActiveProfile(&activeId) >= 0;
-    const bool hasSchedule = cfsGetScheduleProfile(&schedule) >= 0;
+    Choice()
+    {
+        cfsGetActiveProfile(&activeId);
+        cfsGetScheduleProfile(&schedule);
+    }
+
+    int32_t activeId = 0; // 0 if the optimizer has not answered
+    TOScheduleRecord schedule{};
 };
 
 Profile profileOf(const TOProfileRecord& record, const Choice& choice)
 {
     Profile profile{record.id, std::string(textOfField(record.name)),
                     hasName(record, "Sys_TrafOpt_Version1") || hasName(record, "Sys_TrafOpt_Version2")};
-    if (choice.hasActive)
+    if (choice.activeId != 0)
         profile.isActive = record.id == choice.activeId;
-    if (choice.hasSchedule)
-        profile.isScheduled = record.id == choice.schedule.profileId;
-    if (profile.isScheduled == true)
+    profile.isScheduled = record.id == choice.schedule.profileId;
+    if (profile.isScheduled)
         profile.delay = delayOf(choice.schedule);
     return profile;
 }
 
-template <std::optional<bool> Profile::*flag>
-void getFlag(ProfileGet& get)
+void getIsActive(ProfileGet& get)
 {
-    if (const auto& answer = get.from.*flag)
-        get.value(*answer);
+    if (get.from.isActive)
+        get.value(*get.from.isActive);
     else
         showUnread(get, libraryError(MOX_NO_DATA, noProfileData));
 }
@@ -128,19 +131,20 @@ void listSettings(ProfileGet& get, const char* id, const TOProfileConfig& config
 }
 
 // Whether the optimizer has given a configuration. If not, the property is shown as unread.
-bool isRead(ProfileGet& get, int32_t code)
+bool isRead(ProfileGet& get, const TOProfileConfig& config)
 {
-    if (code < 0)
+    if (config.id == 0)
         showUnread(get, libraryError(MOX_NO_DATA, noProfileData));
-    return code >= 0;
+    return config.id != 0;
 }
 
 void getConfiguredTypes(ProfileGet& get)
 {
-    TOProfileConfig active{};
     if (get.from.isPredefined)
-        get.unsupported();
-    else if (isRead(get, cfsGetActiveProfileConfig(&active)) && active.id == TO_CUSTOM)
+        return get.unsupported();
+    TOProfileConfig active{};
+    cfsGetActiveProfileConfig(&active);
+    if (isRead(get, active) && active.id == TO_CUSTOM)
         listSettings(get, "configured-speed-protocol-type", active);
 }
 
@@ -149,8 +153,9 @@ void getPendingTypes(ProfileGet& get)
     if (get.from.isPredefined)
         return get.unsupported();
     TOProfileConfig active{}, stored{};
-    if (!isRead(get, cfsGetActiveProfileConfig(&active)) ||
-        !isRead(get, cfsGetProfileConfig(&stored, get.from.name.c_str())))
+    cfsGetActiveProfileConfig(&active);
+    cfsGetProfileConfig(&stored, get.from.name.c_str());
+    if (!isRead(get, active) || !isRead(get, stored))
         return;
     if (active.id != TO_CUSTOM || active.settings != stored.settings)
         listSettings(get, "pending-speed-protocol-type", stored);
@@ -158,8 +163,8 @@ void getPendingTypes(ProfileGet& get)
 
 constexpr FillRule<Profile> rules[] = {
     {PERFORMANCEGROUPPROFILE_NAME, [](auto& get) { get.value(get.from.name); }},
-    {PERFORMANCEGROUPPROFILE_PROFILEACTIVATED, getFlag<&Profile::isActive>},
-    {PERFORMANCEGROUPPROFILE_PROFILESCHEDULEDTOACTIVATE, getFlag<&Profile::isScheduled>},
+    {PERFORMANCEGROUPPROFILE_PROFILEACTIVATED, getIsActive},
+    {PERFORMANCEGROUPPROFILE_PROFILESCHEDULEDTOACTIVATE, [](auto& get) { get.value(get.from.isScheduled); }},
     {PERFORMANCEGROUPPROFILE_DELAYDAYS, getDelay<&Delay::days>},
     {PERFORMANCEGROUPPROFILE_DELAYMINS, getDelay<&Delay::minutes>},
     {PERFORMANCEGROUPPROFILE_DESCRIPTION, getDescription},

@@ -5,6 +5,7 @@
 #include "platform/text/comma_lists.h"
 #include "providers/monitoring/policies/classes.h"
 #include "providers/monitoring/policies/group.h"
+#include "tarix/chassis.h"
 #include "tarix/platform_kinds.h"
 
 namespace mox {
@@ -49,7 +50,7 @@ void mox_fillPauseContinueMembers(MOX_Session* session, MOX_Instance& instance, 
 // Joins the members into the library's text. On a fixed-port switch, port numbers lose their slot.
 std::string memberText(const ObjectRequest& request, std::vector<std::string> members)
 {
-    const bool hasFixedPorts = isItPizzaBox();
+    const bool hasFixedPorts = isItPizzaBox(sysconModel());
     for (auto& member : members) {
         if (member == all) {
             if (members.size() > 1)

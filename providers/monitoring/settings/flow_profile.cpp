@@ -91,14 +91,10 @@ MOX_Result mox_SetProfileInstance(MOX_Session* session, MOX_Instance* instance, 
     ProfileSet set(session, *instance);
     set.name = mox_validateProfileKeyProperty(set);
     check(setProperties(set, rules));
-    auto profile = storedProfile(set, set.name);
-    if (!set.threshold && !set.description)
-        return success();
-    profile.threshold = set.threshold.value_or(profile.threshold);
-    if (set.description)
-        copyText(profile.description, *set.description);
-    if (const int code = md_profile_update(&profile))
-        set.refuse(monitoringErrorOrWarning(code));
+    const auto profile = storedProfile(set, set.name);
+    if (set.threshold.value_or(profile.threshold) != profile.threshold ||
+        set.description.value_or(textOfField(profile.description)) != textOfField(profile.description))
+        set.refuse(MOX_NOT_SUPPORTED, "The threshold and the description of a flow profile cannot be changed");
     return success();
 }
 

@@ -139,10 +139,12 @@ void completeOversubscription(ProfileSet& set)
     const uint32_t percentage = state.thresholds[FpiState::TRANSMIT_PERCENTAGE];
     if (percentage == 0 || percentage == FPI_NOT_GIVEN)
         return;
-    FpiProfile defaults{};
-    if (const int code = md_get_fpi_state_thresh("dflt_fpi_profile", &defaults))
-        throw Failure{set.resultOf(code, nullptr)};
-    std::copy_n(defaults.oversubscription.thresholds, size_t{FpiState::TRANSMIT_PERCENTAGE}, state.thresholds);
+    FpiProfile profile{};
+    md_get_fpi_state_thresh("dflt_fpi_profile", &profile);
+    const auto& defaults = profile.oversubscription.thresholds;
+    if (std::ranges::count(defaults, 0u) == std::ssize(defaults))
+        throw Failure{set.resultOf(MD_NO_SUCH_FPI_PROFILE, nullptr)};
+    std::copy_n(defaults, size_t{FpiState::TRANSMIT_PERCENTAGE}, state.thresholds);
 }
 
 void decodeThreshold(ProfileSet& set, State state, const MOX_ValueMapEntry& entry)
@@ -241,7 +243,7 @@ MOX_Result mox_EnumerateFPIPolicyInstances(MOX_Session* session, const MOX_Class
     const Allocated<FpiProfileList> owner(all);
     if (code != 0 || !all)
         return populate_moxerr_obj(nullptr, code);
-    for (const auto& profile : filledPart(all->profiles, all->count))
+    for (const auto& profile : std::span(all->profiles, std::max(all->count, 0)))
         list.add(profile, rules);
     return list.finish(IfNone::NoEntries);
 }

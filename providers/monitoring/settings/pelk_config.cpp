@@ -117,8 +117,7 @@ void getDecommissionMode(ConfigGet& get)
 void getQuietTime(ConfigGet& get)
 {
     uint32_t seconds = 0;
-    if (const int code = mdGetGlobalQtConfig(&seconds); code < 0)
-        return showUnread(get, monitoringError(code));
+    mdGetGlobalQtConfig(&seconds);
     get.value(seconds);
 }
 

@@ -71,9 +71,10 @@ int32_t create(const Profile& profile)
 // Changes the attributes of a profile or its state, if they differ from the stored ones. Both at once are refused.
 int32_t modify(const Profile& profile, std::optional<uint32_t> state)
 {
-    const auto stored = readConfiguration().value_or(Record{});
-    const auto* old = findEntry(stored.profiles, profile.name, profile.application);
-    if (stored.profileCount == 0 || !old)
+    const auto stored = readConfiguration();
+    const auto* old =
+        stored && stored->profileCount != 0 ? findEntry(stored->profiles, profile.name, profile.application) : nullptr;
+    if (!old)
         return TEL_BAD_INPUT;
     const auto differs = [&](auto field) { return *(profile.*field) && textOfField(old->*field) != profile.*field; };
     const bool changesState = state && *state != old->configuredState;

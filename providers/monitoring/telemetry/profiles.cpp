@@ -48,11 +48,11 @@ void mox_ValidateProfileKey(const ObjectRequest& request, const MOX_PropertyDesc
 
 int32_t sendProfile(const Profile& profile, uint32_t operation)
 {
-    Record request{};
-    request.profiles[0] = profile;
-    request.profileCount = 1;
-    request.operation = operation;
-    return setTelemetryConfig(&request);
+    const auto request = newRecord<Record>();
+    request->profiles[0] = profile;
+    request->profileCount = 1;
+    request->operation = operation;
+    return setTelemetryConfig(request.get());
 }
 
 int32_t sendState(Profile profile, Profile::State state)

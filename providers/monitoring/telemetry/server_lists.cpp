@@ -119,10 +119,12 @@ constexpr FillRule<Record> rules[] = {
 MOX_Result mox_GetTelemetryServerInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     auto& object = *instance;
-    const auto stored = readConfiguration();
-    if (!stored)
+    auto stored = readConfiguration();
+    if (!stored) {
         addObjectError(session, object, libraryError(MOX_OBJECT_NOT_FOUND, unreadable));
-    return fillFrom(session, object, stored.value_or(Record{}), rules);
+        stored = newRecord<Record>();
+    }
+    return fillFrom(session, object, *stored, rules);
 }
 
 MOX_Result mox_EnumerateTelemetryServerInstanceKeys(MOX_Session* session, const MOX_ClassId* id,

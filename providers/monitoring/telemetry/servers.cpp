@@ -143,7 +143,7 @@ struct StreamClass : StreamServers {
 // ---- Operations
 
 template <typename Class>
-int32_t takeServer(const Change& change, const Record& stored, typename Class::Entry& server)
+int32_t takeServer(const Change& change, const Record* stored, typename Class::Entry& server)
 {
     const auto& object = change.instance;
     const auto name = findText(object, Class::name);
@@ -159,7 +159,7 @@ int32_t takeServer(const Change& change, const Record& stored, typename Class::E
     if (!copyText(server.application, *application))
         return TEL_BAD_APPLICATION;
     if (host && port != 0) {
-        const auto* old = findEntry(stored.*Class::entries, *name, *application);
+        const auto* old = stored ? findEntry(stored->*Class::entries, *name, *application) : nullptr;
         const auto address = Class::scheme(object, old) + std::string(*host) + ':' + std::to_string(port) +
                              (old ? withAddress(*old).path : "");
         if (address.size() > longestStoredAddress)
@@ -175,12 +175,14 @@ template <typename Class>
 int32_t commitServer(const Change& change)
 {
     typename Class::Entry server{};
-    const auto stored = change.action == TEL_CHANGE ? readConfiguration().value_or(Record{}) : Record{};
-    if (const int32_t code = takeServer<Class>(change, stored, server))
+    const auto stored = change.action == TEL_CHANGE ? readConfiguration() : nullptr;
+    if (const int32_t code = takeServer<Class>(change, stored.get(), server))
         return code;
     if (change.action == TEL_CHANGE) {
-        const auto* old = findEntry(stored.*Class::entries, server.name, server.application);
-        if (stored.*Class::count == 0 || !old)
+        if (!stored || (*stored).*Class::count == 0)
+            return TEL_BAD_INPUT;
+        const auto* old = findEntry((*stored).*Class::entries, server.name, server.application);
+        if (!old)
             return TEL_BAD_INPUT;
         if (textOfField(old->address) == server.address && Class::sameProtocol(*old, server))
             return TEL_OK;

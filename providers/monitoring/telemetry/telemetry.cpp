@@ -18,10 +18,10 @@ MOX_Result answerWith(const ObjectRequest& request, int32_t code)
     return success();
 }
 
-std::optional<Record> readConfiguration()
+Allocated<Record> readConfiguration()
 {
-    Record record{};
-    return getTelemetryConfig(&record) == 0 ? std::optional(record) : std::nullopt;
+    auto record = newRecord<Record>();
+    return getTelemetryConfig(record.get()) == 0 ? std::move(record) : nullptr;
 }
 
 std::optional<std::string_view> queriedApplication(const MOX_Session& session, ListBuilder& list)

@@ -28,7 +28,7 @@ mox_obj_err_t telemetryError(int32_t code);
 // Ends a change. A code other than TEL_OK is reported as an error of the operation.
 MOX_Result answerWith(const ObjectRequest&, int32_t code);
 
-std::optional<Record> readConfiguration();
+Allocated<Record> readConfiguration(); // NULL if the service does not answer
 
 template <typename Entry, size_t room>
 const Entry* findEntry(const Entry (&table)[room], std::string_view name, std::string_view application)
@@ -65,13 +65,14 @@ struct StreamServers {
 template <typename Table>
 int32_t sendServers(std::span<const typename Table::Entry> servers, TelemetryAction action)
 {
-    Record request{};
-    if (servers.empty() || servers.size() > std::size(request.*Table::entries))
+    const auto request = newRecord<Record>();
+    auto& entries = (*request).*Table::entries;
+    if (servers.empty() || servers.size() > std::size(entries))
         return TEL_BAD_LIST;
-    std::ranges::copy(servers, request.*Table::entries);
-    request.*Table::count = static_cast<uint32_t>(servers.size());
-    request.operation = Table::operation + action;
-    return setTelemetryConfig(&request);
+    std::ranges::copy(servers, entries);
+    (*request).*Table::count = static_cast<uint32_t>(servers.size());
+    request->operation = Table::operation + action;
+    return setTelemetryConfig(request.get());
 }
 
 // The request of a Create, Set or Delete.

@@ -4,7 +4,7 @@
 
 using namespace tarix;
 
-int isItPizzaBox()
+int isItPizzaBox(int)
 {
     const Call call(__func__);
     return call.fails ? call.code : !model().chassis.slotBased;

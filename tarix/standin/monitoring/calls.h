@@ -9,6 +9,7 @@
 #include "platform/text/numbers.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/switch/settings.h"
+#include "tarix/standin/used_memory.h"
 
 namespace tarix::md {
 
@@ -36,6 +37,13 @@ int change(const char* function, int* status, auto&& body)
     return *status = answer(function, body);
 }
 
+// The same for a function without a result. When it fails, it fills nothing.
+void run(const char* function, auto&& body)
+{
+    if (!Call(function).fails)
+        body();
+}
+
 // Runs the body of a function that returns a text allocated with malloc, or NULL.
 char* handOut(const char* function, auto&& body, int* status = nullptr)
 {
@@ -51,10 +59,17 @@ inline std::optional<std::string> unlessEmpty(const std::string& text)
     return text.empty() ? std::nullopt : std::optional(text);
 }
 
+// What usedMemory() does, for gaps of a record, and for records that are too large for the stack.
+void leaveUnset(auto&... parts)
+{
+    (memset(&parts, usedMemory<uint8_t>(), sizeof parts), ...);
+}
+
 template <class Record>
 Record* allocate(size_t count = 1)
 {
-    return static_cast<Record*>(calloc(std::max<size_t>(count, 1), sizeof(Record)));
+    const size_t size = std::max<size_t>(count, 1) * sizeof(Record);
+    return static_cast<Record*>(memset(malloc(size), usedMemory<uint8_t>(), size));
 }
 
 template <class Record>

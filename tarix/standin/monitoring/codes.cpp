@@ -71,7 +71,7 @@ std::string textOf(int code)
 
 } // namespace
 
-void mapCliErrToStr(int code, char* text, int size, const void*)
+void mapCliErrToStr(int code, char* text, int size)
 {
     snprintf(text, size, "%s", textOf(code).c_str());
 }

@@ -13,6 +13,12 @@ constexpr time_t hour = 3600;
 constexpr time_t day = 24 * hour;
 constexpr int bitsInWord = 32;
 
+// What an MdValue holds here.
+struct CountedValue {
+    uint64_t number;
+    char unit[24];
+};
+
 Dashboard& dashboard()
 {
     return here<Dashboard>();
@@ -37,8 +43,9 @@ void append(Item (&items)[room], uint32_t& count, const Item& item)
 int listKeys(const std::set<int>& ports, MemberKeys** out)
 {
     MemberKeys& list = *(*out = allocate<MemberKeys>());
+    list.count = 0;
     for (const int port : ports)
-        append(list.keys, list.count, keyOfPort(port));
+        list.keys[list.count++].key = keyOfPort(port);
     return 0;
 }
 
@@ -64,6 +71,26 @@ MemberKey tarix::keyOfPort(int port)
     return {MD_PORTS, uint32_t(port), uint32_t(found.slot), uint32_t(found.portInSlot)};
 }
 
+MdValue tarix::valueOf(uint64_t number, const char* unit)
+{
+    CountedValue value{number, {}};
+    put(value.unit, unit);
+    return std::bit_cast<MdValue>(value);
+}
+
+EnvironmentDetails tarix::allHealthy()
+{
+    using Details = EnvironmentDetails;
+    auto details = usedMemory<Details>();
+    for (const auto component :
+         {&Details::powerSupplies, &Details::fans, &Details::wwnCards, &Details::temperatureSensors,
+          &Details::r5TemperatureSensors, &Details::highAvailability, &Details::controlProcessors, &Details::coreBlades,
+          &Details::blades, &Details::flash, &Details::marginalPorts, &Details::faultyPorts, &Details::missingSfps,
+          &Details::errorPorts, &Details::marginalSfps, &Details::expiredCertificates, &Details::airflow})
+        details.*component = 3;
+    return details;
+}
+
 void gmMemberKeyToString(const MemberKey* key, char* text, int size)
 {
     snprintf(text, size, "%u/%s%u", key->slot, key->type == MD_GE_PORTS ? "ge" : "", key->portInSlot);
@@ -71,7 +98,8 @@ void gmMemberKeyToString(const MemberKey* key, char* text, int size)
 
 void msFormatGenericDataIntoString(const MdValue* value, char* text, int size, int)
 {
-    snprintf(text, size, "%s%s", std::to_string(value->number).c_str(), value->unit);
+    const auto counted = std::bit_cast<CountedValue>(*value);
+    snprintf(text, size, "%s%s", std::to_string(counted.number).c_str(), counted.unit);
 }
 
 int dbRuleDataGet(int view, const DashboardTime* time, dbRuleData** out)
@@ -79,6 +107,10 @@ int dbRuleDataGet(int view, const DashboardTime* time, dbRuleData** out)
     return answer(__func__, [&] {
         dbRuleData& data = *(*out = allocate<dbRuleData>());
         data.started = dashboard().started;
+        memset(data.pidFlows, 0, sizeof data.pidFlows);
+        memset(data.triggered, 0, sizeof data.triggered);
+        for (auto& category : data.categories)
+            category.ruleCount = 0;
         size_t pids = 0;
         for (const auto& [pid, count] : dashboard().flowsOfPid)
             if (pids < std::size(data.pidFlows))
@@ -87,7 +119,7 @@ int dbRuleDataGet(int view, const DashboardTime* time, dbRuleData** out)
             if (!isInView(rule.lastFired, view, time->start))
                 continue;
             auto& category = data.categories[number];
-            category.triggered[category.ruleCount % 2] += rule.repetitions;
+            data.triggered[category.ruleCount % 2][number] += rule.repetitions;
             append(category.rules, category.ruleCount, rule);
         }
         return 0;
@@ -107,6 +139,9 @@ int dbClearData(int)
 int getCongData(congData* out, int)
 {
     return answer(__func__, [&] {
+        leaveUnset(*out);
+        for (auto& port : out->ports)
+            port.inUse = false;
         std::ranges::copy(dashboard().congestion, out->ports);
         return 0;
     });
@@ -114,19 +149,26 @@ int getCongData(congData* out, int)
 
 int getCongMaxState(const CongestionSample* sample)
 {
-    if (sample->isPaused)
-        return MONITORING_PAUSED;
-    return int(std::ranges::find_if(sample->counts, [](uint8_t count) { return count > 0; }) - sample->counts);
+    int state = FRAME_LOSS_STATE;
+    while (state < NO_CONGESTION && sample->count(CongestionState(state)) == 0)
+        state++;
+    return state;
 }
 
 int getOversubState(const CongestionSample* sample)
 {
-    return sample->isPaused ? MONITORING_PAUSED : sample->frequency ? OVERSUBSCRIPTION : NO_OVERSUBSCRIPTION;
+    return sample->frequency() ? OVERSUBSCRIPTION : NO_OVERSUBSCRIPTION;
 }
 
 int dbGetPortData(int, const DashboardTime*, PortHistory* out, int)
 {
     return answer(__func__, [&] {
+        leaveUnset(*out);
+        for (auto& record : out->days) {
+            const auto clear = [](auto& section) { section.day = section.count = 0; };
+            std::ranges::for_each(record.frontEnd, clear);
+            std::ranges::for_each(record.backEnd, clear);
+        }
         for (const CountedOnDay& counted : dashboard().history) {
             const auto add = [&](auto& sections) {
                 for (auto& section : sections)
@@ -158,9 +200,10 @@ int hwGetDecommissionedPorts(MemberKeys** out, int)
     return answer(__func__, [&] { return listKeys(dashboard().decommissionedPorts, out); });
 }
 
-int hwGetFencedCkts(MemberKeys* out)
+int hwGetFencedCkts(FencedCircuits* out)
 {
     return answer(__func__, [&] {
+        leaveUnset(*out);
         out->count = 0;
         for (const MemberKey& key : dashboard().fencedCircuits)
             append(out->keys, out->count, key);
@@ -178,21 +221,19 @@ int mdGetDecommissionedPorts(char** text)
     return answer(__func__, [&] { return listNames(dashboard().decommissionedPorts, text); });
 }
 
-int mdGetSddqData(QuarantinedPorts* out)
+void mdGetSddqData(QuarantinedPorts* out)
 {
-    return answer(__func__, [&] {
+    run(__func__, [&] {
         out->count = 0;
         for (const int port : dashboard().quarantinedPorts)
             put(out->names[out->count++], interfaceOf(model().ports.at(port)));
-        return 0;
     });
 }
 
-int sddqShow(char* text, int size)
+void sddqShow(char* text, int size)
 {
-    return answer(__func__, [&] {
+    run(__func__, [&] {
         snprintf(text, size, "%s", unlessEmpty(portNames(dashboard().quarantinedPorts)).value_or("None").c_str());
-        return 0;
     });
 }
 
@@ -201,7 +242,7 @@ int getQuarantGrpBmp(uint32_t** quarantined, uint32_t** releasable, int* bits)
     return answer(__func__, [&] {
         *bits = fcPortLimit;
         for (uint32_t** words : {quarantined, releasable}) {
-            *words = allocate<uint32_t>((fcPortLimit + bitsInWord - 1) / bitsInWord);
+            *words = static_cast<uint32_t*>(calloc((fcPortLimit + bitsInWord - 1) / bitsInWord, sizeof **words));
             for (const int port : dashboard().quarantinedPorts)
                 (*words)[port / bitsInWord] |= 1u << port % bitsInWord;
         }

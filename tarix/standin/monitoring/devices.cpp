@@ -34,10 +34,15 @@ std::optional<FtcAgFportEntry> fPortEntry(int port)
     const PortRecord& record = model().records.ports[port];
     if (!isGateway() || !isGatewayFPort(port) || record.state != PortRecord::ONLINE)
         return {};
-    const auto& [congestion, exchanged, capabilities] = model().ports.at(port).part<PortSignalling>();
-    return FtcAgFportEntry{
-        port,         currentNPort(port),  exchanged ? uint32_t(record.address) : 0, congestion, capabilities,
-        capabilities, capabilities.signals};
+    const auto& [congestion, exchanged, signals, faults] = model().ports.at(port).part<PortSignalling>();
+    auto entry = usedMemory<FtcAgFportEntry>();
+    entry.port = port;
+    entry.mappedNPort = currentNPort(port);
+    entry.edcOwner = exchanged ? uint32_t(record.address) : 0;
+    entry.congestion = congestion;
+    entry.nPortSignals = entry.fPortSignals = entry.appliedSignals = signals;
+    entry.nPortFaults = entry.fPortFaults = faults;
+    return entry;
 }
 
 std::optional<FtcAgNportEntry> nPortEntry(int port)
@@ -45,8 +50,11 @@ std::optional<FtcAgNportEntry> nPortEntry(int port)
     const PortRecord& record = model().records.ports[port];
     if (!isGateway() || !isGatewayNPort(port) || record.state != PortRecord::ONLINE)
         return {};
-    const bool notifies = model().ports.at(port).part<PortSignalling>().exchanged;
-    return FtcAgNportEntry{port, uint32_t(record.address), notifies ? FtcAgNportEntry::NEIGHBOUR_NOTIFIES : 0u};
+    auto entry = usedMemory<FtcAgNportEntry>();
+    entry.port = port;
+    entry.portId = record.address;
+    entry.flags = model().ports.at(port).part<PortSignalling>().exchanged ? FtcAgNportEntry::NEIGHBOUR_NOTIFIES : 0u;
+    return entry;
 }
 
 template <class Entry>
@@ -156,7 +164,7 @@ const ClassRights rights({"Zorvant_DeviceLoginRebalance", "Zorvant_SddQuarantine
 
 const StringMap mdRestDevLogin[] = {{BALANCED, "balanced"}, {IMBALANCED, "imbalanced"}, {0, nullptr}};
 
-int devLoginShow(int32_t* count, int32_t* size, void** records)
+int devLoginShow(int32_t* count, int32_t*, void** records)
 {
     return answer(__func__, [&] {
         mox::RecordWriter all;
@@ -166,7 +174,6 @@ int devLoginShow(int32_t* count, int32_t* size, void** records)
                 all.i16(logins.count).i16(logins.port);
         }
         *count = here<WatchedDevices>().logins.size();
-        *size = all.size();
         *records = memcpy(allocate<char>(all.size()), all.str().data(), all.size());
         return 0;
     });
@@ -205,8 +212,10 @@ int agGetAllAVQDevice(AgAVQDeviceRecord** out)
         for (const Device& device : here<Fabric>().devices) {
             if (!here<Dashboard>().quarantinedPorts.contains(device.port))
                 continue;
-            records.push_back({.portId = device.portId, .userPort = uint32_t(device.port)});
-            std::ranges::copy(device.portWwn, records.back().portWwn);
+            auto& record = records.emplace_back(usedMemory<AgAVQDeviceRecord>());
+            record.portId = device.portId;
+            record.userPort = device.port;
+            std::ranges::copy(device.portWwn, record.portWwn);
         }
         return handOutAll(records, out);
     });

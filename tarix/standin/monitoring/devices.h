@@ -27,8 +27,8 @@ struct WatchedDevices {
 struct PortSignalling {
     uint32_t congestion = 0;
     bool exchanged = false; // whether capabilities were exchanged with the device, or with the fabric
-    FtcCapabilities capabilities{{{FTC_WARNING_AND_ALARM, 100, FTC_MILLISECONDS}, {FTC_WARNING, 1, FTC_SECONDS}},
-                                 {40, 20, 1000}};
+    FtcSignals signals{{FTC_WARNING_AND_ALARM, 100, FTC_MILLISECONDS}, {FTC_WARNING, 1, FTC_SECONDS}};
+    FtcLinkFaults faults{40, 20, 1000};
 };
 
 // Part of a logical switch.

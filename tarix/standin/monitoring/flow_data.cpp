@@ -31,7 +31,10 @@ FlowData* dataOf(const NamedFlow& flow)
         mirror = bytesOf(&*flow.mirror);
     if (flow.statistics)
         statistics = bytesOf(&*flow.statistics) + bytesOf(flow.counted.data(), flow.counted.size());
-    const FlowData sizes{uint32_t(generator.size()), uint32_t(mirror.size()), uint32_t(statistics.size())};
+    auto sizes = usedMemory<FlowData>();
+    sizes.generatorSize = generator.size();
+    sizes.mirrorSize = mirror.size();
+    sizes.statisticsSize = statistics.size();
     const std::string block = bytesOf(&sizes) + generator + statistics + mirror;
     return static_cast<FlowData*>(memcpy(malloc(block.size()), block.data(), block.size()));
 }
@@ -60,8 +63,12 @@ int tqGetFlowDef(const char* name, FlowDefinition** out, int32_t*, FlowFeatureSt
             return noSuchFlow;
         const NamedFlow& flow = flows().named.at(name);
         const auto stateOf = [](const auto& section) { return section ? FLOW_FEATURE_ACTIVE : 0; };
-        *states = {stateOf(flow.generator), stateOf(flow.mirror), stateOf(flow.statistics)};
-        *(*out = allocate<FlowDefinition>()) = flow.definition;
+        *states = usedMemory<FlowFeatureStates>();
+        states->generator = stateOf(flow.generator);
+        states->mirror = stateOf(flow.mirror);
+        states->statistics = stateOf(flow.statistics);
+        *out = allocate<FlowDefinition>();
+        (*out)->fields = flow.fields;
         return 0;
     });
 }
@@ -86,12 +93,9 @@ void tqGetSubFlowString(int kind, const FlowDefinition*, const void* section, in
         snprintf(text, size, "SID(*),DID(*)");
 }
 
-int tqGetTopFlows(TopFlows* out)
+void tqGetTopFlows(TopFlows* out)
 {
-    return answer(__func__, [&] {
-        *out = flows().top;
-        return 0;
-    });
+    run(__func__, [&] { *out = flows().top; });
 }
 
 int tqGetValidTidewatchPorts(int* ports, int* capacity)
@@ -101,7 +105,7 @@ int tqGetValidTidewatchPorts(int* ports, int* capacity)
         for (const auto& [port, watched] : flows().byPort)
             if (count < *capacity)
                 ports[count++] = port;
-        return count;
+        return *capacity = count;
     });
 }
 
@@ -110,6 +114,7 @@ int tqGetPortFlowMetadata(int port, int, int, int, int most, PortFlowMetadata* o
     return answer(__func__, [&] {
         if (!flows().byPort.contains(port))
             return -1;
+        leaveUnset(*out);
         const auto& watched = flows().byPort.at(port);
         const auto devices = std::ranges::count(here<Fabric>().devices, port, &Device::port);
         out->port_id = model().records.ports[port].address;

@@ -131,6 +131,7 @@ int withGroup(const char* name, auto&& use)
 int readGroup(const char* name, QMTGroupRecord& out)
 {
     return withGroup(name, [&](const MonitoringGroup& group) {
+        leaveUnset(out);
         out.type = group.type;
         out.feature = group.feature;
         out.isModifiable = group.isModifiable;

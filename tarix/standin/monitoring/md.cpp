@@ -6,6 +6,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/monitoring/monitoring.h"
 #include "tarix/standin/ports/settings.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -25,6 +26,7 @@ int md_get_SSP_data(SwitchHealth* out)
     if (!current)
         return -1;
     const Monitoring& monitoring = current->part<Monitoring>();
+    *out = usedMemory<SwitchHealth>();
     out->state = monitoring.health;
     snprintf(out->status, sizeof out->status, "%s", monitoring.status.c_str());
     snprintf(out->contributors, sizeof out->contributors, "%s", monitoring.contributors.c_str());

@@ -32,17 +32,20 @@ struct Dashboard {
     std::vector<AVQDeviceRecord> remoteQuarantined;
 };
 
+EnvironmentDetails allHealthy();
+
 // Part of the model.
 struct ComponentHealth {
-    EnvironmentDetails details{3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3};
+    EnvironmentDetails details = allHealthy();
 };
 
 MemberKey keyOfPort(int port);
+MdValue valueOf(uint64_t number, const char* unit = "");
 
 // A flow and the data of its features. A feature is active if it has a section. The counts in the sections are returned
 // unchecked, so that tests can make them wrong.
 struct NamedFlow {
-    FlowDefinition definition{};
+    uint32_t fields = 0; // of the definition
     std::optional<GeneratorSection> generator;
     std::vector<GeneratorEntry> generated;
     std::optional<MirrorSection> mirror;

@@ -21,9 +21,9 @@ constexpr int mostCustomSettings = 3;
 constexpr uint16_t scsiSettings = TO_SCSI_16G | TO_SCSI_32G | TO_SCSI_64G;
 
 constexpr TOProfileRecord profiles[] = {
-    {0, TO_BY_SPEED, "Sys_TrafOpt_Version1"},
-    {0, TO_BY_SPEED_AND_PROTOCOL, "Sys_TrafOpt_Version2"},
-    {0, TO_CUSTOM, "Custom_TrafOpt_Profile"},
+    {0, TO_BY_SPEED, {}, "Sys_TrafOpt_Version1"},
+    {0, TO_BY_SPEED_AND_PROTOCOL, {}, "Sys_TrafOpt_Version2"},
+    {0, TO_CUSTOM, {}, "Custom_TrafOpt_Profile"},
 };
 
 // A performance group, one for each speed and protocol. `setting` is the bit that turns it on in a profile, and the
@@ -67,6 +67,15 @@ uint16_t settingsOf(int32_t profile, uint16_t custom)
                                     : scsiSettings | TO_NVME_32G | TO_NVME_64G;
 }
 
+TOProfileConfig configOf(int32_t profile, uint16_t custom)
+{
+    auto config = usedMemory<TOProfileConfig>();
+    config.id = profile;
+    config.settings = {settingsOf(profile, custom), {}};
+    put(config.name, std::ranges::find(profiles, profile, &TOProfileRecord::id)->name);
+    return config;
+}
+
 std::vector<Group> groupsOf(uint16_t settings)
 {
     std::vector<Group> chosen;
@@ -93,30 +102,41 @@ std::vector<CFSFlowRecord> flowsOf(const LogicalSwitch& owner)
 {
     std::vector<CFSFlowRecord> flows;
     const auto active = activeGroups();
-    if (!active.empty())
-        for (const auto& flow : countedFlows(owner))
-            flows.push_back({uint32_t(flow.ends.sourceDevice) << 8, uint32_t(flow.ends.destinationDevice) << 8,
-                             uint32_t(active[0].virtualChannel), int32_t(flows.size()), active[0].id()});
+    if (active.empty())
+        return flows;
+    for (const auto& flow : countedFlows(owner)) {
+        auto& record = flows.emplace_back(usedMemory<CFSFlowRecord>());
+        record.source = uint32_t(flow.ends.sourceDevice) << 8;
+        record.destination = uint32_t(flow.ends.destinationDevice) << 8;
+        record.virtualChannel = active[0].virtualChannel;
+        record.slot = flows.size() - 1;
+        record.group = active[0].id();
+    }
     return flows;
 }
 
 // Makes up statistics for a group: one operation in eight is a write, and both durations have the same values.
 PGMonitorRecord recordOf(const Group& group, uint32_t flows)
 {
-    PGMonitorRecord record{group.id()};
+    auto record = usedMemory<PGMonitorRecord>();
+    record.id = group.id();
     for (auto& duration : record.statistics)
         for (int category = 0; const uint64_t eighths : {7, 1, 8}) {
-            const uint64_t iops = 250 * eighths * flows;
-            duration[category++] = {flows ? 900u : 0, 0, iops, iops * 8192, 0, 0};
+            auto& sums = duration[category++];
+            sums.longestLatency = flows ? 900 : 0;
+            sums.iops = 250 * eighths * flows;
+            sums.throughput = sums.iops * 8192;
+            sums.errors = sums.violations = 0;
+            sums.flows = &duration == &record.statistics[PGMonitorRecord::FIVE_MINUTES] ? flows : 0;
         }
-    for (auto& block : record.statistics[PGMonitorRecord::FIVE_MINUTES])
-        block.flows = flows;
     return record;
 }
 
 void* localData(int32_t& length)
 {
     auto* records = allocate<PGMonitorRecord>(TO_MOST_GROUPS);
+    for (int i = 0; i < TO_MOST_GROUPS; i++)
+        records[i].id = {};
     const uint32_t flows = currentSwitch() ? flowsOf(*currentSwitch()).size() : 0;
     for (int i = 0; const Group& group : activeGroups()) {
         records[i] = recordOf(group, i == 0 ? flows : 0);
@@ -136,16 +156,19 @@ void* fabricData(int32_t& length)
     for (const auto& [domain, other] : currentFabric().switches)
         if (!other.translates)
             domains.insert(domain);
-    auto* data = allocate<PGFabricData>();
+    length = offsetof(PGFabricData, switches) + domains.size() * sizeof(PGFabricData::switches[0]);
+    auto* data = reinterpret_cast<PGFabricData*>(allocate<char>(length));
+    data->switchCount = 0;
     for (const int domain : domains) {
-        auto* slot = data->switches[data->switchCount];
+        auto* slot = data->switches[data->switchCount].groups;
         data->domains[data->switchCount++] = domain;
-        for (const Group& group : activeGroups())
-            *slot++ = {
-                group.id(),
-                uint16_t(optimizer().lacksGroups[domain].contains(group.setting) ? PGFabricData::Slot::PARTIAL : 0)};
+        for (int i = 0; i < TO_MOST_GROUPS; i++)
+            slot[i].id = {};
+        for (const Group& group : activeGroups()) {
+            slot->id = group.id();
+            slot++->flags = optimizer().lacksGroups[domain].contains(group.setting) ? PGFabricData::Slot::PARTIAL : 0;
+        }
     }
-    length = sizeof *data;
     return data;
 }
 
@@ -212,35 +235,39 @@ const ClassRights rights({"Zorvant_trafficoptimizerparameters"}, Context::Chassi
 
 int cfsGetPredefProfiles(TOProfileRecord out[TO_MOST_PROFILES])
 {
-    return answer(__func__, [&] { return int(std::ranges::copy(profiles, out).out - out); });
-}
-
-int cfsGetActiveProfile(int32_t* id)
-{
-    return answer(__func__, [&] { return *id = optimizer().activeProfile, 0; });
-}
-
-int cfsGetScheduleProfile(TOScheduleRecord* out)
-{
-    return answer(__func__, [&] { return *out = optimizer().schedule, 0; });
-}
-
-int cfsGetActiveProfileConfig(TOProfileConfig* out)
-{
     return answer(__func__, [&] {
-        *out = {optimizer().activeProfile, {settingsOf(optimizer().activeProfile, optimizer().activeSettings)}};
-        return 0;
+        for (const auto& profile : profiles) {
+            *out = profile;
+            leaveUnset(out++->reserved8);
+        }
+        return int(std::size(profiles));
     });
 }
 
-int cfsGetProfileConfig(TOProfileConfig* out, const char* name)
+void cfsGetActiveProfile(int32_t* id)
 {
-    return answer(__func__, [&]() -> int {
-        const auto* profile = findProfile(name);
-        if (!profile)
-            return TO_UNKNOWN_PROFILE;
-        *out = {profile->id, {settingsOf(profile->id, optimizer().storedSettings)}};
-        return 0;
+    run(__func__, [&] { *id = optimizer().activeProfile; });
+}
+
+void cfsGetScheduleProfile(TOScheduleRecord* out)
+{
+    run(__func__, [&] { *out = optimizer().schedule; });
+}
+
+// Fills only what comes before the flags of an update.
+void cfsGetActiveProfileConfig(TOProfileConfig* out)
+{
+    run(__func__, [&] {
+        const auto config = configOf(optimizer().activeProfile, optimizer().activeSettings);
+        memcpy(out, &config, offsetof(TOProfileConfig, reserved112));
+    });
+}
+
+void cfsGetProfileConfig(TOProfileConfig* out, const char* name)
+{
+    run(__func__, [&] {
+        if (const auto* profile = findProfile(name))
+            *out = configOf(profile->id, optimizer().storedSettings);
     });
 }
 
@@ -337,27 +364,31 @@ int cfsGetMonitorData(int, TOMonitorData type, void** out, int32_t* length)
 }
 
 // Assumes that all switches have their groups in the same slots.
-int cfsConsumeFabricWidePGstateData(const PGFabricData* data, PGFabricState* state)
+void cfsConsumeFabricWidePGstateData(const PGFabricData* data, PGFabricState* state)
 {
-    return answer(__func__, [&] {
+    run(__func__, [&] {
         state->domainCount = data->switchCount;
-        std::ranges::copy(data->domains, state->domains);
-        for (int slot = 0; slot < TO_MOST_GROUPS && data->switches[0][slot].id != PGId{}; slot++) {
-            auto& group = state->groups[state->groupCount++] = {data->switches[0][slot].id, true};
+        std::copy_n(data->domains, data->switchCount, state->domains);
+        for (int slot = 0; slot < TO_MOST_GROUPS && data->switches[0].groups[slot].id != PGId{}; slot++) {
+            auto& group = state->groups[state->groupCount++];
+            group.id = data->switches[0].groups[slot].id;
+            group.isTracked = true;
+            leaveUnset(group.reserved44);
             for (int i = 0; i < data->switchCount; i++)
-                if (data->domains[i] >= 0 && !(data->switches[i][slot].flags & PGFabricData::Slot::PARTIAL))
+                if (data->domains[i] >= 0 && !(data->switches[i].groups[slot].flags & PGFabricData::Slot::PARTIAL))
                     group.inForce[data->domains[i] / 32] |= 1u << data->domains[i] % 32;
         }
-        return 0;
     });
 }
 
-int fswitchGetPgInfo(PGInfoEntry entries[TO_MOST_GROUPS])
+void fswitchGetPgInfo(PGInfoEntry entries[TO_MOST_GROUPS])
 {
-    return answer(__func__, [&] {
-        for (const Group& group : activeGroups())
-            *entries++ = {group.id(), uint64_t(1) << group.virtualChannel};
-        return 0;
+    run(__func__, [&] {
+        for (const Group& group : activeGroups()) {
+            entries->id = group.id();
+            entries->virtualChannels = uint64_t(1) << group.virtualChannel;
+            leaveUnset(entries++->reserved16);
+        }
     });
 }
 
@@ -367,9 +398,9 @@ int cfs_get_max_flow_count()
 }
 
 // The count includes flows for which there is no room.
-int fchassisGetCfsFlowDb(CFSFlowDb* out, int size, const CFSFlowFilter* filter)
+void fchassisGetCfsFlowDb(CFSFlowDb* out, int size, const CFSFlowFilter* filter)
 {
-    return answer(__func__, [&] {
+    run(__func__, [&] {
         const int room = (size - sizeof *out) / sizeof(CFSFlowRecord);
         out->count = 0;
         for (const auto& [number, owner] : model().switches) {
@@ -379,7 +410,6 @@ int fchassisGetCfsFlowDb(CFSFlowDb* out, int size, const CFSFlowFilter* filter)
                 if (const int place = out->count++; place < room)
                     reinterpret_cast<CFSFlowRecord*>(out + 1)[place] = flow;
         }
-        return 0;
     });
 }
 
@@ -393,7 +423,7 @@ int essGetSWBDmodel(int domain)
 
 FlowMonitorBlock& tarix::flowMonitorBlock()
 {
-    static FlowMonitorBlock block;
+    static auto block = usedMemory<FlowMonitorBlock>();
     return block;
 }
 
@@ -405,17 +435,24 @@ FlowMonitorBlock* tqShmBlockAttach(int)
 
 int tqMoxGetResourceItItlCount(FlowResourceCounts* out)
 {
-    return answer(__func__, [&] { return *out = optimizer().resources, 0; });
+    return answer(__func__, [&] {
+        *out = optimizer().resources;
+        leaveUnset(out->reserved20);
+        return 0;
+    });
 }
 
-int tqGetMonDefaultItItlCount(FlowResourceCounts* out)
+void tqGetMonDefaultItItlCount(FlowResourceCounts* out)
 {
-    return answer(__func__, [&] { return *out = optimizer().resources, 0; });
+    run(__func__, [&] {
+        *out = optimizer().resources;
+        leaveUnset(out->reserved20);
+    });
 }
 
-int tq_shmGetResourceCount(uint32_t* used, uint32_t*, uint32_t*, uint32_t*)
+void tq_shmGetResourceCount(uint32_t* used, uint32_t*, uint32_t*, uint32_t*)
 {
-    return answer(__func__, [&] { return *used = optimizer().resources.itlUsed, 0; });
+    run(__func__, [&] { *used = optimizer().resources.itlUsed; });
 }
 
 void tqLibStatus2CompleteErrMsgConversion(int status, int size, char* text)

@@ -161,6 +161,7 @@ int md_policy_get_active_rl(QMTActiveRuleLists* out)
                 group->second.members.empty())
                 unmonitored.push_back(name);
         }
+        leaveUnset(*out);
         put(out->unmonitored, joinList(unmonitored));
         put(out->system, joinList(store().policies.at(MD_ALWAYS_ACTIVE_POLICY).rules));
         return 0;

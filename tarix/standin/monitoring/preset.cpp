@@ -37,10 +37,14 @@ void configure(const LogicalSwitch& owner, const Devices& devices)
 
 FiredRule fired(const char* name, const char* condition, int port, MdValue value)
 {
-    FiredRule rule{.lastFired = time(nullptr) - 3 * minute, .repetitions = 2, .objectCount = 1};
+    auto rule = usedMemory<FiredRule>();
+    rule.lastFired = time(nullptr) - 3 * minute;
+    rule.repetitions = 2;
+    rule.objectCount = 1;
     put(rule.name, name);
     put(rule.condition, condition);
-    rule.objects[0] = {keyOfPort(port), value};
+    rule.objects[0].key = keyOfPort(port);
+    rule.objects[0].value = value;
     put(rule.objects[0].name, "F-Port " + interfaceOf(model().ports.at(port)));
     return rule;
 }
@@ -50,10 +54,18 @@ PortCongestion congestionOf(int port)
 {
     const MemberKey key = keyOfPort(port);
     const time_t now = time(nullptr);
-    PortCongestion record{1, uint8_t(key.slot), uint16_t(key.portInSlot), uint16_t(port), now, now - 10 * minute};
-    record.creditStall.next = record.oversubscription.next = 10;
-    record.creditStall.samples[7] = {{0, 1, 2, 0, 0}, 3};
-    record.oversubscription.samples[4].frequency = 5;
+    auto record = usedMemory<PortCongestion>();
+    record.inUse = true;
+    record.slot = uint8_t(key.slot);
+    record.portInSlot = uint16_t(key.portInSlot);
+    record.userPort = uint16_t(port);
+    record.newest = now;
+    record.started = now - 10 * minute;
+    record.creditStallNext = record.oversubscriptionNext = 10;
+    for (auto* samples : {&record.creditStall, &record.oversubscription})
+        std::ranges::fill(*samples, CongestionSample{});
+    record.creditStall[7].counts = 0x01200003;
+    record.oversubscription[4].counts = 5;
     return record;
 }
 
@@ -66,22 +78,22 @@ void fillDashboard(const LogicalSwitch& owner, const Devices& devices)
     auto& dashboard = owner.part<Dashboard>();
     dashboard.started = time(nullptr) - 3 * day;
     dashboard.firedRules = {
-        {portHealth, fired("critical_crc", "critical_ports(CRC/MIN>2)", noisy, {7, " CRCs"})},
-        {traffic, fired("defALL_F_PORTSUTIL_90", "ALL_F_PORTS(UTIL/HOUR>90)", slow.port, {94, " %"})},
+        {portHealth, fired("critical_crc", "critical_ports(CRC/MIN>2)", noisy, valueOf(7, " CRCs"))},
+        {traffic, fired("defALL_F_PORTSUTIL_90", "ALL_F_PORTS(UTIL/HOUR>90)", slow.port, valueOf(94, " %"))},
     };
     dashboard.flowsOfPid[slow.portId] = 34;
     dashboard.congestion = {congestionOf(slow.port)};
     dashboard.quarantinedPorts = {slow.port};
     for (int past = 0; past < 3; past++) {
-        dashboard.history.push_back({past, HISTORY_CRC, {keyOfPort(noisy), {7u + past}}});
-        dashboard.history.push_back({past, HISTORY_CRC, {keyOfPort(slow.port), {0}}});
-        dashboard.history.push_back({past, HISTORY_UTILIZATION, {keyOfPort(slow.port), {94, " %"}}});
+        dashboard.history.push_back({past, HISTORY_CRC, {keyOfPort(noisy), valueOf(7 + past)}});
+        dashboard.history.push_back({past, HISTORY_CRC, {keyOfPort(slow.port), valueOf(0)}});
+        dashboard.history.push_back({past, HISTORY_UTILIZATION, {keyOfPort(slow.port), valueOf(94, " %")}});
     }
     if (model().chassis.slotBased)
-        dashboard.history.push_back({0, BACK_END_ITW, {{MD_BACK_END_PORTS, 0, 1, 40}, {3}}});
+        dashboard.history.push_back({0, BACK_END_ITW, {{MD_BACK_END_PORTS, 0, 1, 40}, valueOf(3)}});
     if (owner.number == 0 && !model().gePorts.empty())
         dashboard.history.push_back(
-            {0, HISTORY_GE_CRC, {{MD_GE_PORTS, 0, uint32_t(model().gePorts.begin()->second.slot), 0}, {2}}});
+            {0, HISTORY_GE_CRC, {{MD_GE_PORTS, 0, uint32_t(model().gePorts.begin()->second.slot), 0}, valueOf(2)}});
 }
 
 // Adds a flow from each further device to the first one. Later devices have less traffic.
@@ -97,15 +109,18 @@ void addFlows(const LogicalSwitch& owner, const Devices& devices)
         const FrameCounters frames{load * 512'000ull, load * 1000ull, load, 2048, load * 2048ull};
         const ScsiCounters scsi{load * 8192ull, load * 16'384ull, load,       load * 2,
                                 load / 10,      load / 5,         load * 512, load * 1024};
-        counted.push_back({.ends = {.sourceDevice = int32_t(host.portId),
-                                    .destinationDevice = int32_t(target.portId),
-                                    .sourcePort = host.port,
-                                    .destinationPort = target.port},
-                           .kind = StatisticsEntry::SCSI,
-                           .fieldMask = fields,
-                           .transmit = frames,
-                           .receive = frames,
-                           .scsi = {scsi}});
+        auto& entry = counted.emplace_back(usedMemory<StatisticsEntry>());
+        entry.ends = {.sourceDevice = int32_t(host.portId),
+                      .destinationDevice = int32_t(target.portId),
+                      .sourcePort = host.port,
+                      .destinationPort = target.port};
+        entry.kind = StatisticsEntry::SCSI;
+        entry.fieldMask = fields;
+        entry.auxMask = entry.wildcardMask = 0;
+        entry.sourceDomain = entry.destinationDomain = 0;
+        entry.transmit = entry.receive = frames;
+        entry.scsi[0] = scsi;
+        entry.scsi[1] = {};
 
         const WatchedFlow watched{0, host.portId, target.portId};
         flows.byPort[host.port].push_back(watched);
@@ -116,18 +131,33 @@ void addFlows(const LogicalSwitch& owner, const Devices& devices)
     }
 
     const auto section = [](size_t count, uint32_t ioKind) {
-        return StatisticsSection{uint32_t(count),
-                                 ioKind,
-                                 StatisticsSection::FRAMES | StatisticsSection::SCSI_WITH_FRAMES,
-                                 {time(nullptr), 0}};
+        auto made = usedMemory<StatisticsSection>();
+        made.count = uint32_t(count);
+        made.ioKind = ioKind;
+        made.flags = StatisticsSection::FRAMES | StatisticsSection::SCSI_WITH_FRAMES;
+        made.stamp = {time(nullptr), 0};
+        return made;
     };
+    auto generator = usedMemory<GeneratorSection>();
+    generator.count = 1;
+    generator.option = 0;
+    generator.completeRuns = 12;
+    generator.percentCompleteRuns = 40;
+    auto generated = usedMemory<GeneratorEntry>();
+    generated.ends = counted[0].ends;
+    generated.received = generated.transmitted = 120'000;
+    generated.csCtl = 0;
+    generated.oxId = 0x1234;
+    auto mirror = usedMemory<MirrorSection>();
+    mirror.frames = 256;
+    mirror.transmitted = mirror.received = 128;
     flows.named["sys_mon_all_fports"] = {
-        .definition = {fields}, .statistics = section(counted.size(), 0), .counted = counted};
+        .fields = fields, .statistics = section(counted.size(), 0), .counted = counted};
     flows.named["host_to_array"] = {
-        .definition = {fields},
-        .generator = GeneratorSection{1, 0, 12, 40},
-        .generated = {{counted[0].ends, 120'000, 120'000, 0, 0x1234}},
-        .mirror = MirrorSection{256, 128, 128},
+        .fields = fields,
+        .generator = generator,
+        .generated = {generated},
+        .mirror = mirror,
         .statistics = section(1, StatisticsSection::SCSI_IO),
         .counted = {counted[0]},
     };

@@ -21,6 +21,7 @@ int readProfile(const std::string& name, FpiProfile& out)
     if (!settings().fpiProfiles.contains(name))
         return MD_NO_SUCH_FPI_PROFILE;
     out = settings().fpiProfiles.at(name);
+    leaveUnset(out.reserved40, out.reserved114);
     if (name == settings().fPortProfile || name == settings().ePortProfile)
         out.flags |= FpiProfile::ACTIVE;
     return 0;
@@ -69,14 +70,6 @@ int readActive(const std::string& name, FpiProfileList& out)
     return 0;
 }
 
-QMTProfile* findFlowProfile(const std::string& name)
-{
-    for (QMTProfile& profile : settings().flowProfiles)
-        if (name == profile.name)
-            return &profile;
-    return nullptr;
-}
-
 } // namespace
 
 std::map<std::string, FpiProfile> tarix::predefinedFpiProfiles()
@@ -92,7 +85,7 @@ std::map<std::string, FpiProfile> tarix::predefinedFpiProfiles()
     return {{defaultProfile, profile}};
 }
 
-std::vector<QMTProfile> tarix::predefinedFlowProfiles()
+std::vector<FlowProfile> tarix::predefinedFlowProfiles()
 {
     return {{"read_latency", 5000, "Microseconds until a read completes"},
             {"write_latency", 8000, "Microseconds until a write completes"},
@@ -104,15 +97,16 @@ int md_get_fpi_policy(const char* name, FpiProfile* out)
     return answer(__func__, [&] { return readProfile(name, *out); });
 }
 
-int md_get_fpi_state_thresh(const char* name, FpiProfile* out)
+void md_get_fpi_state_thresh(const char* name, FpiProfile* out)
 {
-    return answer(__func__, [&] { return readProfile(name, *out); });
+    run(__func__, [&] { readProfile(name, *out); });
 }
 
 int md_get_fpi_all_policies(FpiProfileList** out, int)
 {
     return answer(__func__, [&] {
         FpiProfileList& list = *(*out = allocate<FpiProfileList>());
+        list.count = 0;
         for (const auto& [name, profile] : settings().fpiProfiles)
             readProfile(name, list.profiles[list.count++]);
         return 0;
@@ -195,9 +189,13 @@ void fpipl_set_thesh_invalid_fltr(FpiProfile* profile)
 int md_get_all_profiles(QMTProfileList* out)
 {
     return answer(__func__, [&] {
+        leaveUnset(*out);
         out->count = int(settings().flowProfiles.size());
-        std::copy_n(settings().flowProfiles.begin(), std::min<size_t>(out->count, std::size(out->profiles)),
-                    out->profiles);
+        for (int i = 0; const FlowProfile& profile : settings().flowProfiles) {
+            put(out->profiles[i].name, profile.name);
+            put(out->profiles[i].description, profile.description);
+            out->profiles[i++].threshold = profile.threshold;
+        }
         return 0;
     });
 }
@@ -205,20 +203,9 @@ int md_get_all_profiles(QMTProfileList* out)
 int validateProfileThreshold(const char* name, uint32_t threshold)
 {
     return answer(__func__, [&]() -> int {
-        if (!findFlowProfile(name))
+        if (std::ranges::count(settings().flowProfiles, name, &FlowProfile::name) == 0)
             return MD_NO_SUCH_FLOW_PROFILE;
         return threshold >= 1 && threshold <= 1'000'000 ? 0 : MD_BAD_THRESHOLD;
-    });
-}
-
-int md_profile_update(const QMTProfile* changed)
-{
-    return answer(__func__, [&]() -> int {
-        QMTProfile* profile = findFlowProfile(changed->name);
-        if (!profile)
-            return MD_NO_SUCH_FLOW_PROFILE;
-        *profile = *changed;
-        return 0;
     });
 }
 

@@ -213,6 +213,7 @@ int md_get_rule(const char* name, QMTRuleRecord* out)
     return answer(__func__, [&] {
         return withRule(name, [&](const QMTRuleRecord& rule) {
             *out = rule;
+            leaveUnset(out->reserved4, out->reserved477, out->reserved1003, out->reserved1084, out->reserved1134);
             return 0;
         });
     });

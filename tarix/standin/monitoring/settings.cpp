@@ -175,12 +175,9 @@ int md_set_decom_behavior(int mode)
     });
 }
 
-int mdGetGlobalQtConfig(uint32_t* seconds)
+void mdGetGlobalQtConfig(uint32_t* seconds)
 {
-    return answer(__func__, [&] {
-        *seconds = settings().quietTime;
-        return 0;
-    });
+    run(__func__, [&] { *seconds = settings().quietTime; });
 }
 
 int mdSetGlobalQtConfig(int, const char* seconds)

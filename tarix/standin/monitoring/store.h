@@ -26,12 +26,18 @@ struct MonitoringGroup {
     std::vector<std::string> removed;
 };
 
+struct FlowProfile {
+    std::string name;
+    uint32_t threshold;
+    std::string description;
+};
+
 // The factory settings. Rules that a predefined policy no longer has are its deleted rules.
 std::map<std::string, QMTRuleRecord> predefinedRules();
 std::map<std::string, MonitoringPolicy> predefinedPolicies();
 std::map<std::string, MonitoringGroup> predefinedGroups();
 std::map<std::string, FpiProfile> predefinedFpiProfiles();
-std::vector<QMTProfile> predefinedFlowProfiles();
+std::vector<FlowProfile> predefinedFlowProfiles();
 
 QMTRuleRecord monitoringRule(const char* name, const char* group, const char* monitor, const char* timeBase,
                              const char* threshold, const char* actions);
@@ -71,7 +77,7 @@ struct MonitoringSettings {
     std::map<std::string, FpiProfile> fpiProfiles = predefinedFpiProfiles();
     std::string fPortProfile = "dflt_fpi_profile";
     std::string ePortProfile = "dflt_fpi_profile";
-    std::vector<QMTProfile> flowProfiles = predefinedFlowProfiles();
+    std::vector<FlowProfile> flowProfiles = predefinedFlowProfiles();
 };
 
 } // namespace tarix

@@ -143,7 +143,7 @@ int edit(TelemetrySettings& settings, const TelemetryConfigRecord& request)
 
 const PresetShare share(Stage::Settings, [](Preset) {
     stored().schemaServers = {{"registry", "https://192.0.2.60:8081", "raZarozod"}};
-    stored().streamServers = {{"broker", "192.0.2.61:9093", 0, 0, TelemetryStreamEntry::SSL, "raZarozod"}};
+    stored().streamServers = {{"broker", "192.0.2.61:9093", 0, 0, TelemetryStreamEntry::SSL, {}, "raZarozod"}};
     stored().profiles = {
         {"ports", "registry", "broker", 60, "PortMetrics", Profile::ENABLED, Profile::ENABLED, 0, "raZarozod"}};
 });
@@ -158,6 +158,8 @@ const ClassRights rights({"Zorvant_telemetryServer", "Zorvant_telemetryProfile",
 int getTelemetryConfig(TelemetryConfigRecord* out)
 {
     return answer(__func__, [&] {
+        memset(out, 0, sizeof *out);
+        leaveUnset(out->reserved7128);
         out->schemaServerCount = std::ranges::copy(stored().schemaServers, out->schemaServers).out - out->schemaServers;
         out->streamServerCount = std::ranges::copy(stored().streamServers, out->streamServers).out - out->streamServers;
         out->profileCount = std::ranges::copy(stored().profiles, out->profiles).out - out->profiles;

@@ -23,7 +23,7 @@ TEST_F(Dashboards, FiredRulesStayWithinTheirRecord)
 {
     auto rule = dashboard.firedRules.begin()->second;
     rule.objectCount = 9;
-    std::ranges::fill(rule.objects, FiredRule::Object{{MD_PORTS, 1234}, {3}, "p"});
+    std::ranges::fill(rule.objects, FiredRule::Object{{MD_PORTS, 1234}, tarix::valueOf(3), {}, "p"});
     dashboard.firedRules.clear();
     for (int i = 0; i < 200; ++i)
         dashboard.firedRules.insert({13, rule});
@@ -56,11 +56,15 @@ TEST_F(Dashboards, EachKindOfCongestionFoldsItsOwnQuietMinutes)
 {
     constexpr time_t noon = 1'767'268'800;
     auto& port = dashboard.congestion.at(0);
-    port = {1, 3, 17, port.userPort, noon + 10, noon - 200}; // counts as four minutes
-    port.creditStall.next = 1;
-    port.creditStall.samples[0] = {{1}, 9};
-    port.creditStall.samples[597] = {{0, 0, 0, 2}};
-    port.oversubscription.samples[598].frequency = 4;
+    port.slot = 3;
+    port.portInSlot = 17;
+    port.newest = noon + 10;
+    port.started = noon - 200; // counts as four minutes
+    port.creditStallNext = 1;
+    port.oversubscriptionNext = 0;
+    port.creditStall[0].counts = 0x10000009;
+    port.creditStall[597].counts = 0x00020000;
+    port.oversubscription[598].counts = 4;
 
     EXPECT_EQ(list("creditstalldb").size(), 4u);
     const auto stalls = list("creditstalldbv2");

@@ -97,14 +97,12 @@ TEST_F(Settings, WhatCannotBeReadIsLeftOut)
 {
     constexpr char dashboard[] = "DashboardInfoParams";
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"mdGetGlobalQtConfig", config, "QuietTime"},
         {"md_config_get_effective_decom_mode", config, "decomBehavior"},
         {"md_config_get_relay_ip_dname", config, "RelayIP"},
         {"md_config_get_email_address", config, "emailV2"},
         {"md_config_get_fpi_act_f_port_pl", config, "fportFpiPolicy"},
         {"mdGetPelkNotifyMode", config, "Notification"},
         {"hwGetFencedPorts", dashboard, "FencedPorts"},
-        {"mdGetSddqData", dashboard, "QuarantinedPorts"},
         {"getCongData", dashboard, "CONGDBStartTime"},
     };
     for (const auto& [call, name, property] : cases) {
@@ -124,7 +122,6 @@ TEST_F(Settings, AListThatCannotBeReadIsNotEmpty)
         {"md_get_all_profiles", "profile"},
         {"md_get_SSP_data", "PELKSsp"},
         {"mdConfigGetGroupPauseList", "pauseContinue"},
-        {"tqGetTopFlows", "TwTopFlows"},
     };
     for (const auto& [call, name] : cases) {
         tarix::fail(call, -7, MD_GROUP_TYPES);
@@ -154,6 +151,9 @@ TEST_F(Settings, AnFpiProfileIsMadeChangedClonedAndDeleted)
               "0xff1011 An FPI profile name has at most 32 characters; 10013");
     EXPECT_EQ(json(fpi, "CreateInstance", "'name': 'strict', 'frame-loss': {'transmit-queue-latency': '7'}"),
               "Invalid input data type");
+    tarix::fail("md_get_fpi_state_thresh", -1);
+    EXPECT_EQ(create(fpi, {name, {"oversubscription", "transmit-percentage=80"}}),
+              "0xff1011 The FPI profile does not exist; 179");
     json(fpi, "CreateInstance", "'name': 'strict', 'port-oversubscription': {'transmit-percentage': 80}");
     EXPECT_EQ(
         change(fpi,
@@ -194,15 +194,17 @@ TEST_F(Settings, OtherProgramsBuildAnFpiProfileFromItsRecord)
     EXPECT_STREQ(mox_fill_fpi_pol_fport(&session, nullptr, "strict").text, "Failed to set fportfpipolicy prop");
 }
 
-TEST_F(Settings, AFlowProfileIsStoredAndFoundByItsWholeName)
+TEST_F(Settings, AFlowProfileIsFoundByItsWholeNameAndKeepsItsValues)
 {
     constexpr char profile[] = "profile";
     const Value name{"name", "pending_io"};
     EXPECT_EQ(change(profile, {name, {"threshold", "7"}, {"customDescription", std::string(81, 'd')}}), "183");
-    EXPECT_EQ(change(profile, {name, {"customDescription", "mine"}}), "");
+    constexpr char fixed[] = "The threshold and the description of a flow profile cannot be changed";
+    EXPECT_EQ(change(profile, {name, {"customDescription", "mine"}}), fixed);
+    EXPECT_EQ(change(profile, {name, {"threshold", "7"}}), fixed);
+    EXPECT_EQ(change(profile, {name, {"threshold", "250"}}), "");
     tarix::fail("validateProfileThreshold", 10001);
     EXPECT_EQ(change(profile, {name, {"threshold", "7"}}), "10001");
-    EXPECT_VALUES(read(profile, {name}), {"threshold", "250"}, {"customDescription", "mine"});
     EXPECT_EQ(change(profile, {name, {"newName", "pending_io_2"}, {"threshold", "7"}}),
               "A flow profile cannot be renamed");
     EXPECT_VALUES(read(profile, {name}), {"threshold", "250"});

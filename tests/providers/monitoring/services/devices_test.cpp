@@ -125,7 +125,7 @@ TEST_F(GatewayDevices, PortsShowTheirCongestionSignals)
     constexpr char fPorts[] = "ftcAGFport";
     auto& signalling = tarix::model().ports.at(1).part<tarix::PortSignalling>();
     signalling.congestion = 0x30000000;
-    signalling.capabilities.signals = {{0x12, 7, 4}, {}};
+    signalling.signals = {{0x12, 7, 4}, {}};
     EXPECT_VALUES(read(fPorts, {{"PORT_INDEX", "1"}}), {"AG_MAPPED_N_PORT_INDEX", "16"},
                   {"CONGESTION_STATES", "congestion-state=credit-stall|congestion-state=lost-credit"},
                   {"APPLIED_SIGNALING_CAPABILITIES",

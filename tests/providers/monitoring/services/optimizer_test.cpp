@@ -93,6 +93,8 @@ TEST_F(Optimizer, StatisticsNeedAFlowMonitorWithRoom)
     EXPECT_VALUES(statistics("pg_scsi_16g", "24-HOUR", "Write"), {"statsduration", "24-hour"},
                   {"flowcount", std::to_string(flows.size())}, {"aggregateiops", std::to_string(250 * flows.size())},
                   {"virtualchannels", "virtual-channel=4"});
+    tarix::fail("fswitchGetPgInfo", -1);
+    EXPECT_VALUES(statistics("PG_SCSI_16G", "5-minute", "read"), {"virtualchannels", "-"});
     EXPECT_VALUES(statistics("none", "5-minute", "read"), {"error", "object: Requested PG not Found"});
     EXPECT_VALUES(statistics("none", "hour", "read"),
                   {"error", "object: Error: Stats duration can be 5-minute or 24-hour"});
@@ -127,6 +129,8 @@ TEST_F(Optimizer, PartialGroupsNameTheirDomains)
     EXPECT_RESULT(mox_GetPGStateInstance(&session, wwn, one.get()), MOX_SUCCESS, "");
     EXPECT_VALUES(shown(*one), {"domains", "domain=2"});
 
+    tarix::fail("cfsConsumeFabricWidePGstateData", -1);
+    EXPECT_EQ(columns(list(partialGroups), "name"), Texts{"0xff1509 Error: Failed to get Monitor data"});
     optimizer.boardModels[3] = 1;
     EXPECT_EQ(columns(list(partialGroups), "domains"),
               (Texts{"domain=3", "domain=3", "domain=3", "domain=3", "domain=3", "domain=2"}));
