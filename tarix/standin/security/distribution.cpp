@@ -7,6 +7,7 @@
 #include "tarix/config.h"
 #include "tarix/ls.h"
 #include "tarix/msag.h"
+#include "tarix/standin/text.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/daemons.h"
 #include "tarix/standin/fabric/fabric.h"
@@ -86,8 +87,7 @@ bool addGateways(DistRequest& request, const std::string& name)
         return false;
     const int before = request.gatewayCount;
     for (const MsGateway& known : std::span(list->gateways, list->count)) {
-        char wwn[24];
-        if (name != "*" && name != known.name && strcasecmp(name.c_str(), wwnfmt_r(known.wwn, wwn, sizeof wwn)) != 0)
+        if (name != "*" && name != known.name && strcasecmp(name.c_str(), wwnText(known.wwn).c_str()) != 0)
             continue;
         request.gateways =
             static_cast<DistGateway*>(realloc(request.gateways, ++request.gatewayCount * sizeof(DistGateway)));
@@ -204,7 +204,7 @@ int fddConfigureDist(const char* const* names, int count, int accept)
     for (const char* key : keys)
         if (configSet(key, CONFIG_INT32, &accept) != 0)
             return ACL_CONFIGURATION_FAILED;
-    return configUpdate() == 0 ? 0 : ACL_CONFIGURATION_FAILED;
+    return configUpdate() >= 0 ? 0 : ACL_CONFIGURATION_FAILED;
 }
 
 void fddstripoffspaces(const char* text, char* stripped)
@@ -222,7 +222,7 @@ int fddSetFabwide(const char* policy)
         if (acceptDist(database) != 1)
             return ACL_HELD_FABRIC_WIDE;
     currentSwitch()->config[fabricWidePolicyKey] = std::string(policy);
-    return configUpdate() == 0 ? 0 : ACL_CONFIGURATION_FAILED;
+    return configUpdate() >= 0 ? 0 : ACL_CONFIGURATION_FAILED;
 }
 
 int fddFabwideCfgCheck(int database, int32_t* isHeld, int32_t* isStrict)
