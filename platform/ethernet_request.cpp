@@ -35,9 +35,10 @@ EthernetReply ask(decltype(ucid_make_vyx_ipc_call) call, const EthernetMessage& 
     const Allocated<void> owner(block);
     reply.hasData = block;
     if (block) {
-        const size_t size = std::max(length, 0);
-        const bool isOurs = reinterpret_cast<uintptr_t>(block) == offered;
-        reply.data.assign(static_cast<const char*>(block), isOurs ? std::min(size, room) : size);
+        size_t size = std::max(length, 0);
+        if (reinterpret_cast<uintptr_t>(block) == offered) // the service may fill it without giving a length
+            size = size == 0 ? room : std::min(size, room);
+        reply.data.assign(static_cast<const char*>(block), size);
     }
     return reply;
 }

@@ -103,15 +103,18 @@ bool isEmpty(const XmlElement& element)
     return !element.firstChild && !holdsOwnText(element);
 }
 
-// Refuses any content of the element but this many values: the change would be made without the rest. An itemCount that
-// is negative or no number would mean an empty list.
-void requireOnlyValues(const XmlElement& property, int32_t limit)
+// Refuses any content of the element but this many values: the change would be made without the rest. An empty number
+// is no item of a list. An itemCount that is negative or no number would mean an empty list.
+void requireOnlyValues(const PropertyType& type, const XmlElement& property, int32_t limit)
 {
+    const auto isItem = [&](const XmlElement& value) {
+        return value.text || !type.isArray || type.kind != ValueKind::Integer;
+    };
     const char* count = property.attribute("itemCount");
     requireInput(!count || parseNumber<int64_t>(trimbuffer(count), 0));
     requireInput(!holdsOwnText(property));
     for (auto* child = property.firstChild; child; child = child->next) {
-        const bool isRead = findValue(child) == child && limit-- > 0;
+        const bool isRead = findValue(child) == child && isItem(*child) && limit-- > 0;
         requireInput(isRead || isEmpty(*child));
     }
 }
@@ -121,11 +124,12 @@ void requireOnlyValues(const XmlElement& property, int32_t limit)
 std::optional<MOX_Value> readValue(const MOX_PropertyDesc& descriptor, const XmlElement& element, int32_t opcode,
                                    Strictness strictness)
 {
-    const bool isArray = propertyType(descriptor.type).isArray;
+    const auto& type = propertyType(descriptor.type);
+    const bool isArray = type.isArray;
     auto* first = findValue(element.firstChild);
     const int32_t itemCount = element.number("itemCount", INT32_MAX);
     if (strictness == Strictness::Whole)
-        requireOnlyValues(element, isArray ? itemCount : 1);
+        requireOnlyValues(type, element, isArray ? itemCount : 1);
     if (!first && itemCount > 0) {
         // Without its items, a Delete would remove the whole object.
         const bool lacksItems = isArray || element.attribute("itemCount");
@@ -237,7 +241,7 @@ InstancePtr mox_ParseObj(const ObjectContext& context, const XmlElement& element
         } else if (child->isNamed("Association")) {
             readAssociation(context, *instance, *child, opcode);
         } else {
-            requireInput(mayLose || hasRows);
+            requireInput(mayLose || hasRows || (isEmpty(*child) && !child->isNamed("Class")));
         }
     }
     moveUnreadableToFront(*instance);

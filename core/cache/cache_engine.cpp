@@ -9,6 +9,7 @@
 #include <ctime>
 #include <deque>
 #include <exception>
+#include <filesystem>
 #include <memory>
 #include <mutex>
 #include <new>
@@ -24,6 +25,7 @@
 #include "platform/allocated.h"
 #include "platform/result.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "tarix/scn.h"
 #include "tarix/switch.h"
 
@@ -117,10 +119,16 @@ void dropAll(Table& table)
         dropAll(*entry);
 }
 
+// An existing folder may be a link or another account's, but not below /tmp, where anybody could have made it.
 bool makeFolder(Table& table)
 {
+    const auto& folder = table.directory;
+    const auto exists = [&] {
+        std::error_code ignored;
+        return !folder.starts_with("/tmp/") && std::filesystem::is_directory(mox::path(folder), ignored);
+    };
     if (!table.hasFolder)
-        table.hasFolder = !table.directory.empty() && mox::makeFolder(table.directory, folderMode);
+        table.hasFolder = !folder.empty() && (mox::makeFolder(folder, folderMode) || exists());
     return table.hasFolder;
 }
 

@@ -1,6 +1,7 @@
 #include "core/kit/as_read.h"
 
 #include "core/kit/list_values.h"
+#include "core/kit/repeated_set.h"
 #include "core/objects/secrets.h"
 #include "core/objects/types.h"
 #include "core/objects/unreadable.h"
@@ -78,16 +79,23 @@ bool shows(const MOX_Instance* object, const MOX_Property& given, bool isRest)
 std::vector<const MOX_PropertyDesc*> propertiesAsRead(const ObjectRequest& request,
                                                       std::span<const MOX_PropertyDesc* const> candidates)
 {
-    std::vector<const MOX_PropertyDesc*> asRead;
-    std::ranges::copy_if(candidates, std::back_inserter(asRead), [&](const auto* descriptor) {
-        return find(request.instance, *descriptor) && hasOthers(request.instance, *descriptor);
-    });
-    const bool needsGet = !std::ranges::all_of(asRead, [](const auto* descriptor) { return isSecret(*descriptor); });
-    const auto object = needsGet ? getObject(request, asRead) : InstancePtr();
-    std::erase_if(asRead, [&](const auto* descriptor) {
-        return !shows(object.get(), *find(request.instance, *descriptor), request.isRest());
-    });
-    return asRead;
+    std::vector<const MOX_PropertyDesc*> given;
+    std::ranges::copy_if(candidates, std::back_inserter(given),
+                         [&](const auto* descriptor) { return find(request.instance, *descriptor); });
+    if (given.empty())
+        return given;
+    std::vector<int32_t> all, shown;
+    std::ranges::transform(given, std::back_inserter(all), &MOX_PropertyDesc::index);
+    if (hasOthers(request.instance, *given[0])) {
+        const bool needsGet = !std::ranges::all_of(given, [](const auto* descriptor) { return isSecret(*descriptor); });
+        const auto object = needsGet ? getObject(request, given) : InstancePtr();
+        for (const auto* descriptor : given)
+            if (shows(object.get(), *find(request.instance, *descriptor), request.isRest()))
+                shown.push_back(descriptor->index);
+    }
+    const auto asRead = asBefore(all, shown, shown.size() == all.size());
+    std::erase_if(given, [&](const auto* descriptor) { return std::ranges::count(asRead, descriptor->index) == 0; });
+    return given;
 }
 
 void renumber(MOX_Instance& instance)

@@ -1,5 +1,6 @@
 // Values as they were read. Clients read an object, edit one value and send the whole object back. What a Get shows is
-// then no order: it changes nothing, is no reason to refuse, and never wins over the value that was edited.
+// then no order: it changes nothing, is no reason to refuse, and never wins over the value that was edited. A request
+// that is sent again is taken as before (repeated_set.h).
 #pragma once
 
 #include <initializer_list>

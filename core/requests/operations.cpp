@@ -5,10 +5,12 @@
 #include <mox/metadata.h>
 #include <mox/operation.h>
 
+#include "core/kit/repeated_set.h"
+#include "core/requests/opcodes.h"
+#include "core/streams/streams.h"
 #include "platform/allocated.h"
 #include "platform/switch/wwn.h"
 #include "tarix/ct.h"
-#include "core/streams/streams.h"
 
 namespace mox {
 
@@ -46,6 +48,17 @@ template <typename Slot, typename... Arguments>
 MOX_Result callSlot(Slot* slot, Arguments... arguments)
 {
     return guarded([&] { return slot(arguments...); });
+}
+
+// The same for what changes an object, but is no Set.
+template <typename Slot, typename... Arguments>
+MOX_Result callChange(const MOX_Instance& instance, int32_t opcode, Slot* slot, Arguments... arguments)
+{
+    return guarded([&] {
+        if (!isRead(opcode))
+            forgetSetsOf(instance);
+        return slot(arguments...);
+    });
 }
 
 // Calls a slot that returns a list or streams its rows.
@@ -217,7 +230,7 @@ MOX_Result changeAssociated(MOX_Session* session, const uint8_t* targetWwn, MOX_
     const auto* operations = operationsOf(*instance);
     if (!operations || !(operations->*slot))
         return notSupported(session, *instance, opcode, associationNotSupported);
-    return callSlot(operations->*slot, session, targetWwn, instance, associated, instances);
+    return callChange(*instance, opcode, operations->*slot, session, targetWwn, instance, associated, instances);
 }
 
 // Replaces the contents of the caller's instance by the answer of another switch.
@@ -337,7 +350,13 @@ MOX_Result MOX_SetInstance(MOX_Session* session, MOX_Instance* instance, const u
     const auto* operations = operationsOf(*instance);
     if (!operations || !operations->set)
         return notSupported(session, *instance, MOX_OP_SET, methodNotSupported);
-    return callSlot(operations->set, session, instance, targetWwn);
+    return guarded([&] {
+        RunningSet running(*session, *instance);
+        const auto result = operations->set(session, instance, targetWwn);
+        if (MOX_CheckErrors(&result, instance, MOX_CHECK_PROPERTY_ERRORS, nullptr, nullptr, 0) == 0)
+            running.succeed();
+        return result;
+    });
 }
 
 static MOX_Result createOrDelete(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn, int32_t opcode,
@@ -352,7 +371,7 @@ static MOX_Result createOrDelete(MOX_Session* session, MOX_Instance* instance, c
     const auto* operations = operationsOf(*instance);
     if (!operations || !(operations->*slot))
         return notSupported(session, *instance, opcode, methodNotSupported);
-    return callSlot(operations->*slot, session, instance, targetWwn);
+    return callChange(*instance, opcode, operations->*slot, session, instance, targetWwn);
 }
 
 MOX_Result MOX_CreateInstance(MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance)
@@ -376,7 +395,7 @@ MOX_Result MOX_RenameInstance(MOX_Session* session, const uint8_t* targetWwn, MO
     const auto* operations = operationsOf(*instance);
     if (!operations || !operations->rename)
         return notSupported(session, *instance, MOX_OP_RENAME, associationNotSupported);
-    return callSlot(operations->rename, session, targetWwn, instance);
+    return callChange(*instance, MOX_OP_RENAME, operations->rename, session, targetWwn, instance);
 }
 
 MOX_Result MOX_EnumerateInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,

@@ -14,6 +14,7 @@
 #include <mox/operation.h>
 
 #include "core/cache/partition.h"
+#include "core/kit/repeated_set.h"
 #include "core/objects/class_table.h"
 #include "core/objects/instance.h"
 #include "platform/log.h"
@@ -39,41 +40,45 @@ constexpr int32_t newestVersion[2] = {1, 3};
 struct EventMap {
     const uint32_t* words = nullptr;
     size_t count = 0;
+    ino_t inode = 0;
+    off_t size = 0;
 };
 constexpr size_t chassisWords = 3;
 constexpr size_t switchWords = 8;
 
-EventMap mapEventTimes()
+// Maps the file, unless it is still the one that was mapped before. That stays mapped, since older sessions use it.
+EventMap mapEventTimes(const EventMap& former)
 {
     const auto file = path("/tmp/mox_shm_file");
     const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
     if (descriptor < 0) {
         MOX_LOG(Failure, "Failed to open shared map: %s, errno = %d, msg = %s", file.c_str(), errno, strerror(errno));
-        return {};
+        return former;
     }
     struct stat status {};
-    EventMap map;
+    EventMap map = former;
     if (fstat(descriptor, &status) != 0 || status.st_size <= 0) {
         MOX_LOG(Failure, "Failed to get the size of shared map: %s", file.c_str());
-    } else {
+    } else if (status.st_ino != former.inode || status.st_size != former.size) {
         void* bytes = mmap(nullptr, status.st_size, PROT_READ, MAP_SHARED, descriptor, 0);
         if (bytes == MAP_FAILED)
             MOX_LOG(Failure, "mmap call failed: errno = %d, msg = %s", errno, strerror(errno));
         else
-            map = {static_cast<const uint32_t*>(bytes), static_cast<size_t>(status.st_size) / sizeof(uint32_t)};
+            map = {static_cast<const uint32_t*>(bytes), static_cast<size_t>(status.st_size) / sizeof(uint32_t),
+                   status.st_ino, status.st_size};
     }
     close(descriptor);
     return map;
 }
 
-// Maps the file once for the whole process. If there is none, the next MOX_Initialize tries again.
-EventMap mox_getSharedMapHandle()
+// The map of the whole process. Each new session brings it up to date.
+EventMap mox_getSharedMapHandle(bool isNewSession)
 {
     static std::mutex mutex;
     static EventMap map;
     const std::lock_guard lock(mutex);
-    if (!map.words)
-        map = mapEventTimes();
+    if (isNewSession)
+        map = mapEventTimes(map);
     return map;
 }
 
@@ -132,7 +137,7 @@ MOX_Result MOX_Initialize(const char* appName, MOX_Session* session, const int32
     return guarded([&] {
         // With std::call_once, an exception would pass through the C library and end the process.
         [[maybe_unused]] static const bool isReady = (mox_initOnce(), true);
-        session->eventMap = mox_getSharedMapHandle().words;
+        session->eventMap = mox_getSharedMapHandle(true).words;
         const std::lock_guard lock(switchMutex);
         if (const auto result = openSystemModule(); failed(result))
             return result;
@@ -151,6 +156,7 @@ MOX_Result MOX_Cleanup(void)
     return guarded([] {
         const std::lock_guard lock(switchMutex);
         mox_cleanupCache();
+        forgetAllSets();
         auto& handle = currentPartition().sysmodHandle;
         if (handle)
             sysModClose(&handle);
@@ -165,7 +171,7 @@ uint32_t mox_getEventTs(const MOX_Session* session, int32_t kind)
         return 0;
     const auto [ofChassis, word] = eventWords[kind - 1];
     const size_t place = ofChassis ? word : chassisWords + switchWords * getMySwitch() + word;
-    const auto map = mox_getSharedMapHandle();
+    const auto map = mox_getSharedMapHandle(false);
     if (place >= map.count)
         return 0;
     const volatile uint32_t& time = map.words[place]; // changes at any time, but always as a whole

@@ -382,9 +382,14 @@ InteropStatus configSetInteropMode(const InteropMode& wanted)
     settings.set("switch.drvlFabricMode", wanted.durvelFabric);
     settings.set("zoning.standardMode", wanted.openFabric && !wanted.durvelFabric);
     settings.set("zoning.check.nodeNameDisabled", !isNative(wanted));
-    if (!settings.commit() || (!isUnchanged && !commitConfigAndApply()))
-        return {MODE_NOT_STORED, status};
-    return {0, status};
+    if (settings.commit() && (isUnchanged || commitConfigAndApply()))
+        return {0, status};
+    // A repeated request would be refused if it found the new mode.
+    Settings former;
+    former.set("switch.interopMode", stored.openFabric);
+    former.set("switch.drvlFabricMode", stored.durvelFabric);
+    former.commit();
+    return {MODE_NOT_STORED, status};
 }
 
 int32_t mox_interopValidateAndSet(const InteropMode& wanted, std::string& text)

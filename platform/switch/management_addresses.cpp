@@ -125,7 +125,7 @@ std::optional<std::string> ipv4Gateway(const AddressTable& table, const AddressO
 
 SlotChange setIpv4Gateway(AddressTable& table, const std::string& text, const AddressOwner& owner)
 {
-    if (ipAdmAddrValid(text.c_str(), 0) != 0)
+    if (ipAdmAddrValid(text.c_str(), 0) == -1)
         return badAddress(text);
     auto* gateway = locate_gw_idx(table, owner, AF_INET);
     if (!gateway)
@@ -185,7 +185,9 @@ AddressOrigin Gateway::origin(bool dhcp) const
 
 bool Gateway::operator==(const Gateway& other) const
 {
-    return isSet() == other.isSet() && (!isSet() || sameAddress(address, other.address, id.family));
+    const auto isStatic = [](const Gateway& gateway) { return gateway.flags & IPADM_STATIC_GATEWAY; };
+    return isSet() == other.isSet() &&
+           (!isSet() || (sameAddress(address, other.address, id.family) && isStatic(*this) == isStatic(other)));
 }
 
 int32_t getIPAddresses(AddressTable& out)
@@ -278,7 +280,7 @@ SlotChange setLocalIpAddrEx(LocalAddress& slot, const std::string& text)
 SlotChange setLocalIpMask(LocalAddress& slot, const std::string& mask)
 {
     uint8_t prefix = 0;
-    if (slot.id.family != AF_INET || ipAdmMaskValid(mask.c_str(), 0) != 0 ||
+    if (slot.id.family != AF_INET || ipAdmMaskValid(mask.c_str(), 0) == -1 ||
         (mask != "0.0.0.0" && ipAdmMaskToPrefix(mask.c_str(), &prefix) != 0))
         return {false, format("Bad IP Mask: %s\n", mask.c_str())};
     const LocalAddress before = slot;
@@ -291,7 +293,7 @@ SlotChange setGatewayIpAddr(Gateway& gateway, const std::string& text)
 {
     const auto address = parseAddress(text);
     if (!address || address->ss_family != gateway.id.family ||
-        (address->ss_family == AF_INET && ipAdmAddrValid(text.c_str(), 0) != 0))
+        (address->ss_family == AF_INET && ipAdmAddrValid(text.c_str(), 0) == -1))
         return badAddress(text);
     const Gateway before = gateway;
     const bool removes = isZero(*address);

@@ -121,9 +121,11 @@ std::optional<Release> releaseOf(std::string_view version)
 void setEnabled(ChassisSet& set)
 {
     const bool enable = set.integer() != 0;
-    int status = enable ? fchassisenable() : pf_mgr_set_chassis_state(0);
-    if (status >= 0)
-        status = enable ? pf_mgr_set_chassis_state(1) : fchassisdisable();
+    if (!enable)
+        bestEffort(pf_mgr_set_chassis_state(0));
+    int status = enable ? fchassisenable() : fchassisdisable();
+    if (enable && status >= 0)
+        status = pf_mgr_set_chassis_state(1);
     if (status >= 0)
         return;
     if (!enable) // tells port fencing that the chassis is still enabled

@@ -49,6 +49,7 @@ struct RecoveryGet : PropertyGet, Recovery {
 struct RecoverySet : PropertySet, Recovery {
     using PropertySet::PropertySet;
 
+    const bool namesFaultOption = find(instance, ZORVANT_CREDITRECOVERY_FAULTOPTION_ID);
     bool turnedOff = false;     // by the mode of this request, which leaves its two flags nothing to turn on
     bool leavesSyncOff = false; // the request has loss-of-sync recovery off, which a new mode would turn on
 
@@ -94,7 +95,7 @@ void setMode(RecoverySet& set)
         set.refuse(MOX_INVALID_PARAMETER, "Invalid mode type");
     set.state = *state;
     set.turnedOff = set.state == 0;
-    if (set.turnedOff)
+    if (set.turnedOff && !set.namesFaultOption)
         set.faultOption = FAULT_CORE_BLADE;
     if (set.leavesSyncOff)
         set.state &= ~CREDIT_SYNC_RECOVERY;

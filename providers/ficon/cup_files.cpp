@@ -186,7 +186,6 @@ MOX_Result mox::mox_CreateCUPConfigfileInstance(MOX_Session* session, MOX_Instan
         return success();
     try {
         writeFile(request, name);
-        activateIfAsked(request, name);
     } catch (...) {
         bestEffort(ficu_faf_delete(name.c_str()));
         throw;

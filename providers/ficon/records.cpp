@@ -282,7 +282,7 @@ Entries entriesOf(RecordReader& reader, size_t size)
 std::optional<Entries> fetch(Kind& kind)
 {
     MsFabricRequest request{};
-    if (ffabFabricName(switchHandle(), request.fabricWwn) != 0)
+    if (ffabFabricName(switchHandle(), request.fabricWwn) < 0)
         return std::nullopt;
     void* buffer = nullptr;
     int length = 0;

@@ -49,7 +49,7 @@ void getMask(SwitchGet& get)
 void setMask(SwitchSet& set)
 {
     const std::string mask(set.text());
-    if (ipAdmMaskValid(mask.c_str(), 0) != 0)
+    if (ipAdmMaskValid(mask.c_str(), 0) == -1)
         return set.reportInvalid("ipAdmMaskValid verification failed");
     const int32_t place = get_local_ifidx(set.addresses, {});
     if (place < 0)
@@ -124,7 +124,7 @@ void getGateway(SwitchGet& get)
 void setGateway(SwitchSet& set)
 {
     const std::string gateway(set.text());
-    if (ipAdmAddrValid(gateway.c_str(), 0) != 0)
+    if (ipAdmAddrValid(gateway.c_str(), 0) == -1)
         return set.reportInvalid("ipAdmAddrValid verification failed");
     const auto written = setIpv4Gateway(set, gateway);
     if (written.refused())

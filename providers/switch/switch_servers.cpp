@@ -1,4 +1,5 @@
 // Zorvant_Switch: its clock servers and syslog servers.
+#include "core/kit/as_read.h"
 #include "core/kit/list_values.h"
 #include "platform/application_error.h"
 #include "platform/switch/clock.h"
@@ -21,6 +22,8 @@ mox_obj_err_t clockError(int status, const char* text)
 {
     return platformError(status, text, MOX_ERROR, MOX_AREA_TIME_SERVER);
 }
+
+constexpr char ownClock[] = "LOCL";
 
 struct ClockServers {
     std::string active; // the switch's own clock while no server answers
@@ -55,12 +58,9 @@ void getClockServers(SwitchGet& get)
 void setClockServers(SwitchSet& set)
 {
     auto servers = listedTexts(*set.property);
-    if (servers.empty())
+    if (servers.empty() || isAsRead(set, set.descriptor()))
         return;
-    // If the list begins with the active server, as a Get shows it, this does not configure that server.
-    ClockServers now;
-    if (servers.size() > 1 && readClockServers(now) == 0 && servers[0] == now.active &&
-        !std::ranges::count(now.configured, now.active))
+    if (servers.size() > 1 && servers[0] == ownClock) // as a Get shows it while no server answers
         servers.erase(servers.begin());
     const auto list = joinListWithin(servers, tsServerListLimit, ";");
     if (const int status = list ? tsSetClockServer(list->c_str()) : -1)

@@ -142,6 +142,7 @@ TEST_F(DecodeChangesTest, ValuesOfAnotherShapeAreRefused)
         {Form::Json, "[{}, 5]"},
         // More values than are read.
         {Form::Plain, "<Property name='SampleString' type='string'><Value>x</Value><Value>y</Value></Property>"},
+        {Form::Plain, "<Property name='SampleUInt32' type='uint32'><Value/><Value>5</Value></Property>"},
         {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='0'><Value>x</Value>"
                       "<Value>y</Value></Property>"},
         {Form::Plain, "</Class><Class name='Zorvant_SampleContainer' majorVersion='1' minorVersion='3' "
@@ -184,6 +185,12 @@ TEST_F(DecodeChangesTest, ADeleteNeverLosesItsList)
          "<Property name='SampleValueMapArray' type='valuemap_array'><Value mapId='a'/>"
          "<Value mapId='b'>x</Value></Property>",
          "SampleValueMapArray=[{a: } {b: x}]", "SampleValueMapArray=[{a: } {b: x}]"},
+        {Form::Plain,
+         "<Property name='SampleUInt32Array' type='uint32_array' itemCount='2'><Value>1</Value><Value/><Value>3</Value>"
+         "</Property>",
+         "SampleUInt32Array=[1 3]", "SampleUInt32Array=[1 3]"},
+        {Form::Plain, "<Property name='SampleString' type='string'><Value>x</Value></Property><Note/>",
+         "SampleString=x", "SampleString=x"},
         {Form::Plain, "<Property name='Unknown' type='uint8'>x<Value>x</Value></Property>", "", ""},
         {Form::Plain, "<Association name='Memtest_In_Memtest'/>", "", ""},
         // A nested list as a Get writes it.

@@ -248,6 +248,18 @@ TEST_F(CacheEngineTest, OnlySoManyProvidersAreAccepted)
     EXPECT_EQ(initCacheEngine(&incomplete), -1);
 }
 
+TEST_F(CacheEngineTest, AnExistingFolderMayBeALinkExceptBelowTmp)
+{
+    const auto target = tarix::path("/var/engine");
+    std::filesystem::create_directories(target);
+    for (const auto& [link, status] : {std::pair("/etc/engine_link", 0), {"/tmp/engine_link", -1}}) {
+        std::filesystem::create_directory_symlink(target, tarix::path(link));
+        stopCacheEngine();
+        const MOX_CacheSettings settings{1, 0, link, "data_", nullptr};
+        EXPECT_EQ(initCacheEngine(&settings), status) << link;
+    }
+}
+
 // Also for the thread sanitizer: does everything that other threads may do while the engine runs.
 TEST_F(CacheEngineTest, TheThreadRefreshesWhileOthersReadAndWrite)
 {

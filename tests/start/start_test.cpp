@@ -118,6 +118,13 @@ TEST_F(StartTest, ReadsEventTimes)
     EXPECT_EQ(mox_getEventTs(&session, 7), 89u);
     EXPECT_EQ(mox_getEventTs(&session, 0), 0u);
     EXPECT_EQ(mox_getEventTs(&session, 11), 0u);
+
+    const auto file = tarix::path("/tmp/mox_shm_file"), replaced = file + ".new";
+    fs::copy_file(file, replaced);
+    fs::rename(replaced, file);
+    tarix::setEventTime(-1, 1, 90);
+    ASSERT_EQ(MOX_Initialize("test", &session, nullptr, nullptr).code, MOX_SUCCESS);
+    EXPECT_EQ(mox_getEventTs(&session, 7), 90u) << "a new session reads the file that replaced the first one";
 }
 
 } // namespace

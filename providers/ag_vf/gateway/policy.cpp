@@ -5,14 +5,20 @@
 namespace mox {
 namespace {
 
+// 1, 0, or the negative code of a failure.
+int isEnabled(AgPolicy policy)
+{
+    return std::min(agd_is_policyenabled(policy), 1);
+}
+
 template <AgPolicy policy>
 void getEnabled(PropertyGet& get)
 {
-    const int isEnabled = agd_is_policyenabled(policy);
-    if (isEnabled < 0)
-        get.report(agError(isEnabled)); // the class has nothing else to show
+    const int enabled = isEnabled(policy);
+    if (enabled < 0)
+        get.report(agError(enabled)); // the class has nothing else to show
     else
-        get.value(isEnabled != 0);
+        get.value(enabled);
 }
 
 constexpr PropertyRule<> rules[] = {
@@ -92,8 +98,8 @@ MOX_Result mox::mox_SetAGPolicyInstance(MOX_Session* session, MOX_Instance* inst
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     requireRest(request);
-    const int hasGroups = agd_is_policyenabled(AG_PORT_GROUP_POLICY);
-    const int isAutomatic = agd_is_policyenabled(AG_AUTO_POLICY);
+    const int hasGroups = isEnabled(AG_PORT_GROUP_POLICY);
+    const int isAutomatic = isEnabled(AG_AUTO_POLICY);
     if (hasGroups < 0 || isAutomatic < 0)
         request.refuse(MOX_FAILED, unexpected);
 

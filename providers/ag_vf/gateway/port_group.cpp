@@ -173,7 +173,6 @@ bool namesMembersToRemove(const MOX_Property& given, const AgPortGroup& group)
     case AGPORTGROUP_DELETEFPORTMEMBERS:
         return !textOf(given).empty();
     case AGPORTGROUP_NPORTMEMBERS:
-    case AGPORTGROUP_ADDNPORTMEMBERS:
     case AGPORTGROUP_PORTGROUPNPORTS:
         return namesPart(given, group.nPorts, nPortEntry);
     case AGPORTGROUP_FPORTMEMBERS:

@@ -300,7 +300,7 @@ void answerRelease(BladeGet& get)
     if (const auto number = releaseNumber().value_or(""); !number.empty())
         answerVersion(get, number);
     else
-        get.report(applicationError(-1, "failed to get version details"));
+        showUnread(get, applicationError(-1, "failed to get version details"));
 }
 
 void getFirmwareVersion(BladeGet& get)

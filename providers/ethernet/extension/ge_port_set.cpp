@@ -2,6 +2,7 @@
 // sent after the other properties, unless one of those ended the request.
 #include "core/kit/deprecated_leaves.h"
 #include "core/kit/as_read.h"
+#include "core/kit/repeated_set.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/caller.h"
@@ -193,9 +194,9 @@ void requestSpeed(GePortSet& set, const GePortSpeed* speed, const char* refusal)
     if (!other || *other == speed->esmCode)
         return;
     const EsmSpeed present = presentSpeed(set);
-    if (speed->esmCode == present)
+    if (asBefore(set.descriptor(), speed->esmCode == present))
         set.speed = other;
-    else if (*other != present)
+    else if (!asBefore(set.descriptor(), *other == present))
         refuseValue(set, "The values of speed and protocol-speed differ");
 }
 

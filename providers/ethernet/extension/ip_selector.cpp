@@ -155,7 +155,7 @@ std::optional<IpMask> readMask(const ObjectRequest& request, const SelectorRules
     const auto mask = givenMask(request, rules.keys, selector.address.family);
     if (rules.prefix == Prefix::Ignored)
         return mask;
-    if (mask && selector.length)
+    if (mask && selector.length && ip_get_pfx(mask->data(), selector.address.family) != *selector.length)
         request.refuse(MOX_MISSING_KEY, "Only one of Netmask or prefix length should be specified.");
     if (mask && isV4)
         return maskOfLength(ip_get_pfx(mask->data(), IP_V4));

@@ -95,7 +95,7 @@ constexpr auto getAdminState = getAnswer<get_lag_admin_state, int>;
 
 void getSystemPriority(ChannelGet& get)
 {
-    get.value(shownPriority(get.from));
+    get.value(get.from.mode == Channel::LACP ? get.from.systemPriority : uint16_t{0});
 }
 
 void getNoPorts(ChannelGet& get)
@@ -270,11 +270,6 @@ std::optional<bool> isPortHere(const std::string& port)
             isHere = isHere.value_or(false) || one->ports == portMap();
     }
     return isHere;
-}
-
-uint16_t shownPriority(const ChannelRecord& channel)
-{
-    return channel.mode == ChannelRecord::LACP ? channel.systemPriority : 0;
 }
 
 bool isShown(const ChannelRecord& channel)

@@ -48,8 +48,7 @@ MOX_Result leaveValuesOut(MOX_Instance&);
 using ChannelFill = MOX_Result (*)(MOX_Session*, MOX_Instance&, const ChannelRecord&);
 MOX_Result enumerateChannels(MOX_Session*, const MOX_ClassId*, MOX_InstanceList* out, ChannelFill);
 
-// What plain replies show as the priority, and in the two properties that add and remove members.
-uint16_t shownPriority(const ChannelRecord&);
+// What plain replies show in the two properties that add and remove members.
 constexpr char noPorts[] = "0";
 
 // A member's name as the services write it, without leading zeros in the slot.

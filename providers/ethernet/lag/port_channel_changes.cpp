@@ -90,8 +90,6 @@ void setSystemPriority(ChannelSet& set)
 {
     if (set.integer() > UINT16_MAX)
         return set.report(libraryError(-1, "Error :: system Priority Value is out of range [0 - 65535]"));
-    if (set.integer() == shownPriority(queryChannel(set, set.change.name)))
-        return; // the priority is shared by all port channels, and a static one shows 0
     set.change.operations |= ChannelChange::SYSTEM_PRIORITY;
     set.change.systemPriority = static_cast<uint32_t>(set.integer());
 }
@@ -127,7 +125,7 @@ template <decltype(mox_add_range_ports) change>
 void changeRange(ChannelSet& set)
 {
     constexpr size_t longestRange = 256;
-    if (set.text().empty() || set.text() == noPorts)
+    if (set.text().empty())
         return;
     char refusal[256] = "The list of ports is too long";
     if (set.text().size() > longestRange || change(set.name(), std::string(set.text()).c_str(), refusal) == -1)
@@ -246,9 +244,10 @@ MOX_Result mox_CreateLAGInstance(MOX_Session* session, MOX_Instance* instance, c
 
 MOX_Result mox_SetLAGInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const WithoutValuesAsRead edited(
-        {session, *instance, MOX_OP_SET},
-        {&ZORVANT_LAG_MEMBERS_ID, &ZORVANT_LAG_AUTONEG_ID, &ZORVANT_LAG_GIGELAGMEMBERPORTS_ID});
+    const WithoutValuesAsRead edited({session, *instance, MOX_OP_SET},
+                                     {&ZORVANT_LAG_SYSTEMPRIORITY_ID, &ZORVANT_LAG_MEMBERS_ID, &ZORVANT_LAG_ADDPORT_ID,
+                                      &ZORVANT_LAG_DELETEPORT_ID, &ZORVANT_LAG_AUTONEG_ID,
+                                      &ZORVANT_LAG_GIGELAGMEMBERPORTS_ID});
     return run(session, instance, MOX_OP_SET, setChannel);
 }
 

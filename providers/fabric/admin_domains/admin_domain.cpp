@@ -199,12 +199,7 @@ MOX_Result mox_RenameADInstance(MOX_Session* session, const uint8_t*, MOX_Instan
     if (failed(MOX_GetNewKeyProperty(session, instance, &ZORVANT_AD_NAME_ID, &key)) || !key || !key->value.string)
         return success();
     const std::string name(textOf(*key));
-    if (isADZero(name))
-        change.refuse(MOX_FAILED, "Cannot rename AD0");
-    if (isADPhysical(name))
-        change.refuse(MOX_FAILED, "Cannot rename physical fabric");
-    if (name.size() >= adNameSize)
-        change.refuse(MOX_INVALID_PARAMETER, "Unable to rename AD");
+    requireNewName(change, name);
     change.run(adRename, "Unable to rename AD", name.c_str());
     return success();
 }

@@ -98,6 +98,16 @@ void requirePhysicalFabric(const ObjectRequest& request)
         request.refuse(MOX_FAILED, "Operation not permitted");
 }
 
+void requireNewName(const ObjectRequest& request, std::string_view name)
+{
+    if (isADZero(name))
+        request.refuse(MOX_FAILED, "Cannot rename AD0");
+    if (isADPhysical(name))
+        request.refuse(MOX_FAILED, "Cannot rename physical fabric");
+    if (name.size() >= adNameSize)
+        request.refuse(MOX_INVALID_PARAMETER, "Unable to rename AD");
+}
+
 StoredMembers readMembers(int32_t adminDomain, AdSource source)
 {
     AdMembers* answer = nullptr;

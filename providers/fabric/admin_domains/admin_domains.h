@@ -27,7 +27,8 @@ std::vector<uint8_t> adminDomainsOf(AdSource);
 int32_t mox_validateADInstance(const ObjectRequest&);
 std::string mox_getADNameFromRequest(const ObjectRequest&);
 
-void requirePhysicalFabric(const ObjectRequest&); // refuses any other Admin Domain of the caller
+void requirePhysicalFabric(const ObjectRequest&);                 // refuses any other Admin Domain of the caller
+void requireNewName(const ObjectRequest&, std::string_view name); // refuses names that an Admin Domain cannot get
 
 // The members of an Admin Domain, as the platform writes them.
 struct MemberLists {

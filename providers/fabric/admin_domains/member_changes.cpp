@@ -182,10 +182,14 @@ void mox_adUpdate(const MemberChange& change)
 }
 
 // A new Admin Domain with an id is called after it, such as "AD33". If the request has a name, too, it gets that one.
-void nameByRequest(const MemberChange& change)
+void create(const MemberChange& change)
 {
     const std::string name(findText(change.instance, ZORVANT_AD_NAME_ID).value_or(""));
-    if (name.empty() || name == change.name || name == "AD" + change.name)
+    const bool isRenamed = !name.empty() && name != change.name && name != "AD" + change.name;
+    if (isRenamed)
+        requireNewName(change, name);
+    change.require(change.call(adCreate, change.accepted), "AD creation error");
+    if (!isRenamed)
         return;
     const AdRequest request{.name = change.name.c_str(), .newName = name.c_str()};
     const int status = adRename(&request);
@@ -208,8 +212,7 @@ MOX_Result mox_CreateAssociatedADMemberInstances(MOX_Session* session, const uin
         if (const int status = change.call(adAdd, change.accepted); status != 0)
             change.reportOperation(mox_getADError(status, "AD add error"));
     } else {
-        change.require(change.call(adCreate, change.accepted), "AD creation error");
-        nameByRequest(change);
+        create(change);
         active = active.value_or(false);
     }
     if (active && !isADZero(change.name) && !isADPhysical(change.name))

@@ -136,7 +136,7 @@ std::optional<Selection> byPortName(std::string_view value)
     const auto wwn = parseWwn(value);
     if (!wwn)
         return {};
-    return oneOrNone([&](nsEntryInternal* entry) { return nsGetEntryInternalByPWWN(wwn->data(), entry); });
+    return oneOrNone([&](nsEntryInternal* entry) { return std::max(nsGetEntryInternalByPWWN(wwn->data(), entry), 0); });
 }
 
 std::optional<Selection> byPortId(std::string_view value)

@@ -66,7 +66,7 @@ MOX_Result store(const ObjectRequest& request)
     const bool isChange = request.opcode == MOX_OP_SET;
     if (isChange) {
         const auto domains = translateDomains(fabrics.imported, fabrics.exported);
-        if (domains.empty())
+        if (domains.status != 0)
             request.refuse(-1, operationFailed);
         if (!domains.find(fabrics))
             request.refuse(MOX_INVALID_PARAMETER, notConfigured);

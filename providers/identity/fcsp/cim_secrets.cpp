@@ -1,6 +1,5 @@
 // Zorvant_SecAuthSecret: the DH-CHAP secrets that the switch shares with its peers.
 #include "core/kit/enumeration.h"
-#include "core/objects/secrets.h"
 #include "platform/system/child.h"
 #include "providers/identity/fcsp/classes.h"
 #include "providers/identity/fcsp/fcsp.h"
@@ -115,7 +114,6 @@ MOX_Result mox::mox_EnumerateSecAuthSecretInstances(MOX_Session* session, const 
 MOX_Result mox::mox_CreateSecAuthSecretInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
-    const SecretsGuard guard(*instance);
     checkSystemName(request, keyId, MOX_INVALID_PARAMETER, "Missing SystemName property");
     const auto peer = newPeer(request);
     const auto secrets = secretsOf(request, longestNewSecret, "switch or peer or local secret key is missing");
@@ -128,7 +126,6 @@ MOX_Result mox::mox_CreateSecAuthSecretInstance(MOX_Session* session, MOX_Instan
 MOX_Result mox::mox_SetSecAuthSecretInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    const SecretsGuard guard(*instance);
     checkSystemName(request, keyId);
     const auto peer = checkedPeer(request, request.requiredText(peerId, "Missing key property: SwitchWwn"));
     const auto secrets = secretsOf(request, longestChangedSecret, "Both peer and local secret key should be present");

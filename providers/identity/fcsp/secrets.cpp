@@ -15,7 +15,7 @@ constexpr int longestSecret = 40;
 // A secret, decoded from Base64 and wiped at the end. It is empty if it cannot be decoded. A NUL may end it.
 class Secret {
 public:
-    explicit Secret(std::string_view encoded) : bytes(base64Decode(encoded))
+    explicit Secret(std::string_view encoded) : bytes(isBase64(encoded) ? base64Decode(encoded) : std::nullopt)
     {
         while (bytes && bytes->ends_with('\0'))
             bytes->pop_back();

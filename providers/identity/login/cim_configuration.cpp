@@ -6,6 +6,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
+#include "core/kit/repeated_set.h"
 #include "core/kit/required.h"
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
@@ -80,9 +81,9 @@ std::optional<std::string_view> knownWord(const ObjectRequest& request, const MO
 
 // Whether the request turns a login service off while this mode of it is in force. A mode that was read and comes back
 // beside the "OFF" must not turn the service on again.
-bool turnsOff(std::optional<std::string_view> state, int mode)
+bool turnsOff(const MOX_PropertyDesc& local, std::optional<std::string_view> state, int mode)
 {
-    return state && saysOff(*state) && secIsAuthTypeEnabled(mode) > 0;
+    return state && saysOff(*state) && asBefore(local, secIsAuthTypeEnabled(mode) > 0);
 }
 
 // Goes back to local accounts if the login service is in force, and leaves another service alone. Returns 0, or the
@@ -284,10 +285,13 @@ bool listsFabrics(std::string_view switchRole)
 // nothing, and others cannot be set here.
 std::optional<mox_obj_err_t> changeMapping(const std::string& ldapRole, const std::string& switchRole)
 {
-    if (const auto fault = validldapRole(ldapRole))
-        return invalidValue(*fault);
+    // The platform decides whether a name is too long and which roles there are.
+    const auto fault = validldapRole(std::string_view(ldapRole).substr(0, 64));
+    if (fault || !isPlainArgument(ldapRole))
+        return invalidValue(fault.value_or("Invalid ldaprole."));
     const bool removes = switchRole.find(';') != switchRole.npos;
-    if (!removes && !validswRole(switchRole))
+    const bool isWord = std::ranges::all_of(switchRole, [](unsigned char c) { return isalnum(c); });
+    if (!removes && !isWord && !validswRole(switchRole))
         return securityError(-1, "Invalid input parameter");
     const auto map = readLdapRoleMap(secLdapConfigListClean);
     if (map.count < 0)
@@ -331,7 +335,7 @@ MOX_Result mox::mox_SetRadiusCfgInstance(MOX_Session* session, MOX_Instance* ins
     const auto local = knownWord(request, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID,
                                  [](std::string_view text) { return findWord(radiusModes, text) != nullptr; });
     const auto mode = valueOfWord(radiusModes, local.value_or(""));
-    const bool isLocalAsRead = mode && turnsOff(state, *mode);
+    const bool isLocalAsRead = mode && turnsOff(ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID, state, *mode);
     if (state)
         setRadiusState(request, *state);
     changeOrder(request, ZORVANT_RADIUS_CONFIG_CHANGEORDER_ID, SEC_RADIUS);
@@ -360,7 +364,7 @@ MOX_Result mox::mox_SetTacacsCfgInstance(MOX_Session* session, MOX_Instance* ins
         return findWord(tacacsModes, text, Match::AnyCase) != nullptr;
     });
     const auto* mode = findWord(tacacsModes, local.value_or(""), Match::AnyCase);
-    const bool isLocalAsRead = mode && turnsOff(state, mode->value);
+    const bool isLocalAsRead = mode && turnsOff(ZORVANT_TACACSCONFIG_LOCAL_ID, state, mode->value);
     if (state)
         setTacacsState(request, *state, local && !local->empty() && saysOff(*local));
     changeOrder(request, ZORVANT_TACACSCONFIG_SERVERORDER_ID, SEC_TACACS);

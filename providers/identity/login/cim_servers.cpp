@@ -361,6 +361,7 @@ void changeTimeoutAndPort(const ObjectRequest& request, const ServerClass<Record
 
 void describeChange(const ObjectRequest& request, const SecretClass& of, secRadConf_t& server)
 {
+    const auto before = server.encryption;
     if (const auto* authentication = propertyAt(request, RADIUS_SERVER_AUTHTYPE)) {
         if (const auto protocol = valueOfWord(protocols, textOf(*authentication), Match::LeadingAnyCase))
             server.protocol = *protocol;
@@ -375,7 +376,7 @@ void describeChange(const ObjectRequest& request, const SecretClass& of, secRadC
     const auto* encryption = propertyAt(request, RADIUS_SERVER_ENCRYPTION);
     if (encryption && !textOf(*encryption).empty())
         server.encryption = encryptionOf(request, *encryption, "invalid parameter");
-    if (hasSecret || encryption)
+    if (hasSecret || server.encryption != before)
         protectSecret(request, of, server);
 }
 
@@ -397,7 +398,6 @@ template <typename Record>
 MOX_Result createServer(const ServerClass<Record>& of, MOX_Session* session, MOX_Instance& instance)
 {
     const ObjectRequest request(session, instance, MOX_OP_CREATE);
-    const SecretsGuard secrets(instance);
     const auto name = request.requiredText(of.key, "missing SERVER property");
     if (!isPlainArgument(name, longestServerText))
         refuseProperty(request, of.key, invalidValue("servername property invalid"));
@@ -412,7 +412,6 @@ template <typename Record>
 MOX_Result setServer(const ServerClass<Record>& of, MOX_Session* session, MOX_Instance& instance)
 {
     const ObjectRequest request(session, instance, MOX_OP_SET);
-    const SecretsGuard secrets(instance);
     const ServerList list(of.list);
     if (!isReadable(request, of, list))
         return success();

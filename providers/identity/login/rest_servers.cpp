@@ -344,8 +344,11 @@ void describeNew(const ObjectRequest& request, const LdapClass& of, secLdapConf_
 
 void describeChange(const ObjectRequest& request, const SecretClass& of, secRadConf_t& server)
 {
+    const auto encryption = server.encryption;
     takeAll(request, of, server);
-    if (propertyAt(request, AAARADIUSSERVER_SECRET) || propertyAt(request, AAARADIUSSERVER_ENCRYPTIONTYPE))
+    const auto* secret = propertyAt(request, AAARADIUSSERVER_SECRET);
+    const bool isTaken = secret && textOf(*secret) == orEmpty(server.secret);
+    if (isTaken || server.encryption != encryption)
         protectSecret(request, of, server);
 }
 
@@ -360,7 +363,6 @@ template <typename Record>
 MOX_Result createServer(const ServerClass<Record>& of, MOX_Session* session, MOX_Instance& instance)
 {
     const ObjectRequest request(session, instance, MOX_OP_CREATE);
-    const SecretsGuard secrets(instance);
     res_init();
     const auto name = serverName(request, of.key);
     checkResolves(request, name, of.kind);
@@ -377,7 +379,6 @@ template <typename Record>
 MOX_Result setServer(const ServerClass<Record>& of, MOX_Session* session, MOX_Instance& instance)
 {
     const ObjectRequest request(session, instance, MOX_OP_SET);
-    const SecretsGuard secrets(instance);
     res_init();
     const auto name = serverName(request, of.key);
     const ServerList list(of.listForSet);

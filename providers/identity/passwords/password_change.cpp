@@ -2,7 +2,6 @@
 // the password program.
 #include <ctime>
 
-#include "core/objects/secrets.h"
 #include "platform/system/caller.h"
 #include "platform/text/values.h"
 #include "providers/identity/accounts/account_change.h"
@@ -138,7 +137,6 @@ ChildResult runPasswd(const ObjectRequest& request, const std::string& name, std
 
 MOX_Result mox::mox_SetSecPasswdInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const SecretsGuard secrets(*instance);
     if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     const ObjectRequest request(session, *instance, MOX_OP_SET);

@@ -114,9 +114,10 @@ int mapRole(const std::string& ldapRole, std::string_view switchRole)
 // Replaces the mapping of an LDAP group. Returns 0, or the platform's code; after a failure the old mapping stays.
 int replaceMapping(const std::string& ldapRole, const Attributes& attributes, const LdapMapping& old)
 {
-    // Tries the new attributes on the old mapping. Only if they are accepted is the group mapped again, which drops the
-    // attributes that the request leaves out.
-    if (const int code = setAttributes(ldapRole, attributes); code != 0)
+    // Tries the new role on the old mapping. Only if it is accepted is the group mapped again, which drops the
+    // attributes that the request leaves out. The others are checked already; tried here, they could stay on the old
+    // mapping, since the platform can replace but not remove them.
+    if (const int code = setAttributes(ldapRole, {attributes.switchRole, {}, {}}); code != 0)
         return code;
     int code = mapRole(ldapRole, *attributes.switchRole);
     if (code == 0)

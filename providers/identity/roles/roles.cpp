@@ -360,7 +360,7 @@ MOX_Result mox::mox_SetRoleConfigInstance(MOX_Session* session, MOX_Instance* in
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     auto role = roleOf(request);
     int code = role.sendTo(drbac_role_change_rules_check);
-    const bool hasDescription = find(*instance, ZORVANT_ROLECONFIG_ROLEDESCRIPTION_ID);
+    const bool hasDescription = findText(*instance, ZORVANT_ROLECONFIG_ROLEDESCRIPTION_ID).has_value();
     const bool isRepeated = role_idem_mof_check(role, hasDescription);
     if (code == RBAC_BAD_CLASS) { // the library takes class names in lower case, not as a Get shows them
         if (const auto fault = compareWithStored(role, role_patch_mof_check))

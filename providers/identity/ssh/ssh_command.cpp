@@ -42,15 +42,20 @@ void reportAnswer(const ObjectRequest& request, const ChildResult& answer,
                   std::initializer_list<std::string_view> confirmations, int32_t code, LetterCase letterCase)
 {
     bool isReported = false;
+    bool isAlreadySo = false; // some commands then fail
     for (const auto& line : answer.lines()) {
         const auto text = letterCase == LetterCase::Any ? strToLowerCase(line) : line;
         const auto isSaid = [&](std::string_view words) { return says(text, words); };
-        if (std::ranges::any_of(confirmations, isSaid) || (line.empty() && isReported))
+        if (std::ranges::any_of(confirmations, isSaid)) {
+            isAlreadySo |= says(text, "already") || says(text, "same as");
+            continue;
+        }
+        if (line.empty() && isReported)
             continue;
         request.reportOperation(libraryError(code, line));
         isReported = true;
     }
-    if (!isReported && !answer.succeeded())
+    if (!isReported && !isAlreadySo && !answer.succeeded())
         request.refuse(-1, internalFailure);
 }
 

@@ -28,7 +28,7 @@ enum class LetterCase { Counts, Any };
 
 // Reports the answer of a command that changes something. Each line that is not a confirmation becomes an error with
 // the given code, in place of the error before it; an empty line replaces none. If the command failed without such a
-// line, that is an error too.
+// line, that is an error too, unless it has confirmed that all is already so.
 void reportAnswer(const ObjectRequest&, const ChildResult&, std::initializer_list<std::string_view> confirmations,
                   int32_t code = -1, LetterCase = LetterCase::Counts);
 

@@ -1,5 +1,4 @@
 // Zorvant_sshutil_pub_key_action: fetches public keys from a server or sends them there.
-#include "core/objects/secrets.h"
 #include "platform/system/paths.h"
 #include "platform/system/transfer_tools.h"
 #include "platform/text/words.h"
@@ -111,7 +110,6 @@ ChildResult transfer(const MOX_Session& session, Words command, const Server& se
 MOX_Result mox::mox_SetSecSshUtilPubKeyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    const SecretsGuard secrets(*instance);
     const auto action = request.requiredText(ZORVANT_SSHUTIL_PUB_KEY_ACTION_ACTION_ID, "Missing key property: action");
     const bool imports = action == "import";
     if (!imports && action != "export")

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
@@ -313,6 +314,13 @@ MOX_Result mox::mox_SetManagementEthernetInterfaceInstance(MOX_Session* session,
 {
     const OneAtATime alone(changing, "Configuration of management ethernet interface is already in progress.");
     Set set(session, *instance);
+    // Both values are one order, which restarts the link. Beside LLDP they are none as long as neither was edited.
+    const MOX_PropertyDesc* const linkMode[] = {&ZORVANT_MGMTETHERNETINTERFACE_AUTONEGOTIATE_ID,
+                                                &ZORVANT_MGMTETHERNETINTERFACE_SPEED_ID};
+    const auto isEdited = [&](const auto* value) { return find(*instance, *value) && !isAsRead(set, *value); };
+    const bool isOrder =
+        !find(*instance, ZORVANT_MGMTETHERNETINTERFACE_LLDPENABLED_ID) || std::ranges::any_of(linkMode, isEdited);
+    const WithoutValuesAsRead edited(set, std::span(linkMode, isOrder ? 0 : std::size(linkMode)));
     check(setProperties(set, rules));
     applyLinkMode(set);
     return success();

@@ -122,6 +122,8 @@ struct WipedText : std::string {
     ~WipedText() { explicit_bzero(data(), size()); }
 };
 
+constexpr char wrongLengthFormat[] = "The %s password length should be between 8 to 32 characters.";
+
 void storePassword(UserSet& set, const Protection& protection, std::string_view received)
 {
     const auto require = [&](bool holds, const char* otherwiseFormat) {
@@ -138,8 +140,7 @@ void storePassword(UserSet& set, const Protection& protection, std::string_view 
             "The %s password should be base64 Encoded");
     require(!hasOuterSpace(password), "The %s password should not have space at the beginning and end");
     const bool fits = set.record.set(set.user().*protection.password, password);
-    require(set.rest ? password.size() >= 8 && password.size() <= 32 : fits,
-            "The %s password length should be between 8 to 32 characters.");
+    require(set.rest ? password.size() >= 8 && password.size() <= 32 : fits, wrongLengthFormat);
     set.record.set(set.user().passwordState, 0);
 }
 
@@ -209,10 +210,12 @@ void setPrivProtocolName(UserSet& set)
 
 void setPassword(UserSet& set, Protection& protection, bool isUsed)
 {
-    if (set.text().empty())
+    if (set.text().empty() && isAsRead(set, set.descriptor()))
         return;
     if (set.rest && !isUsed)
         refuseObject(set, -1, needsProtocol);
+    if (!set.rest && set.text().empty())
+        refuseObject(set, MOX_INVALID_PARAMETER, format(wrongLengthFormat, protection.name));
     storePassword(set, protection, set.text());
     protection.passwordGiven = set.rest;
 }

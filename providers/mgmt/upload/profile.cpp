@@ -229,7 +229,8 @@ void setWords(Set& set)
     set.accept(set.vq_update_str_field(set.config.*member, set.given(), field));
 }
 
-// A setting without a value reads as 0 or as an empty text. Sent back so beside others, it stays without one.
+// A setting without a value, like any password, reads as 0 or as an empty text. Sent back so beside others, it stays as
+// it is.
 template <void (*change)(Set&)>
 void unlessUnset(Set& set)
 {
@@ -241,14 +242,6 @@ void unlessUnset(Set& set)
 void setUser(Set& set)
 {
     set.accept(!set.text().empty() && set.vq_update_str_field(set.config.user, set.given(), VQ_USER));
-}
-
-// No read shows a password, so an empty one keeps the stored password.
-template <auto member, uint32_t field>
-void setPassword(Set& set)
-{
-    if (!set.text().empty())
-        setWords<member, field>(set);
 }
 
 void setPeriod(Set& set)
@@ -345,7 +338,7 @@ constexpr PropertyRule<Get, Set> rules[] = {
     {VELQUISTPROFILE_SERVER, show<&C::server, VQ_SERVER>, setWords<&C::server, VQ_SERVER>},
     {VELQUISTPROFILE_PORT, show<&C::port, VQ_PORT>, setNumber<&C::port, VQ_PORT, 1, 65535>},
     {VELQUISTPROFILE_USERNAME, show<&C::user, VQ_USER>, unlessUnset<setUser>},
-    {VELQUISTPROFILE_PASSWORD, hidden, setPassword<&C::password, VQ_PASSWORD>},
+    {VELQUISTPROFILE_PASSWORD, hidden, unlessUnset<setWords<&C::password, VQ_PASSWORD>>},
     {VELQUISTPROFILE_PERIOD, show<&C::period, VQ_PERIOD>, setPeriod},
     {VELQUISTPROFILE_STARTTIME, show<&C::startTime, VQ_START_TIME>, setNumber<&C::startTime, VQ_START_TIME, 0, 23>},
     {VELQUISTPROFILE_SDATE, show<&C::startDate, VQ_START_DATE>, setStartDate},
@@ -372,7 +365,7 @@ constexpr PropertyRule<Get, Set> rules[] = {
      [](Get& get) { get.valueIf(get.config.proxyProtocol, vq_get_protocolname(get.config.proxyProtocol)); },
      unlessUnset<setProxyProtocol>},
     {VELQUISTPROFILE_PROXYUSER, show<&C::proxyUser, VQ_PROXY_USER>, setWords<&C::proxyUser, VQ_PROXY_USER>},
-    {VELQUISTPROFILE_PROXYPASSWORD, hidden, setPassword<&C::proxyPassword, VQ_PROXY_PASSWORD>},
+    {VELQUISTPROFILE_PROXYPASSWORD, hidden, unlessUnset<setWords<&C::proxyPassword, VQ_PROXY_PASSWORD>>},
     {VELQUISTPROFILE_ISPROFILEMGMT, hidden},
     {VELQUISTPROFILE_GROUPTAG, show<&C::groupTag, VQ_GROUP_TAG>, setWords<&C::groupTag, VQ_GROUP_TAG>},
 };
@@ -421,6 +414,8 @@ MOX_Result mox::mox_SetVelquistProfileInstance(MOX_Session* session, MOX_Instanc
     set.schedule = set.config;
 
     check(setProperties(set, rules));
+    if (set.changed & VQ_PROXY_USER && !*set.config.proxyUser && !(set.changed & VQ_PROXY_PASSWORD))
+        set.vq_update_str_field(set.config.proxyPassword, "", VQ_PROXY_PASSWORD);
     if (set.scheduled)
         applySchedule(set);
     if (const int32_t status = store(set, before); status < 0)

@@ -288,9 +288,9 @@ int32_t vqConfigDefault()
     const int32_t status = set_defaultVQConfig();
     if (status < 0)
         return status;
+    bestEffort(vq_cfg_notify_tesl(VQ_ALL_FIELDS));
     raiseUploadEvent("default", false);
-    const int32_t notice = vq_cfg_notify_tesl(VQ_ALL_FIELDS);
-    return notice < 0 ? notice : status;
+    return status;
 }
 
 // ---- Single fields

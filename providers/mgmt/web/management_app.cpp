@@ -1,6 +1,7 @@
 // The management interface's settings, its sessions, and its map of URLs to access classes.
 #include <ctime>
 
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/kit/query.h"
 #include "platform/daemon_request.h"
@@ -192,6 +193,10 @@ MOX_Result mox::mox_EnumerateManagementAppInstances(MOX_Session* session, const 
 MOX_Result mox::mox_SetManagementAppInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     SettingsSet set(session, *instance);
+    const WithoutValuesAsRead edited(set,
+                                     {&ZORVANT_MGMTAPPCFG_RESTENABLED_ID, &ZORVANT_MGMTAPPCFG_HTTPPROTOCOLENABLED_ID,
+                                      &ZORVANT_MGMTAPPCFG_MAXRESTSESSIONS_ID,
+                                      &ZORVANT_MGMTAPPCFG_HTTPSKEEPALIVEENABLED_ID, &ZORVANT_MGMTAPPCFG_AUTHMODE_ID});
     check(setProperties(set, rules));
     if (const int32_t status = changeMgmtAppConfig(set.settings, set.given); status < 0)
         set.refuseWith(status);

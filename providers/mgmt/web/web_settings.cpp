@@ -94,11 +94,9 @@ int writeSettings(const MgmtAppConfig& wanted, uint32_t fields)
         if (fields & write.field && (status = writeSetting(write.key, write.value)) < 0)
             return status;
     }
-    if (fields & NON_ADMIN_ACCESS) {
-        if (const int32_t notice = notifyWebd(wanted.nonAdminAccess); notice < 0)
-            return notice;
-    }
-    return fields ? commitSettings(status) : 0;
+    if (fields & NON_ADMIN_ACCESS)
+        bestEffort(notifyWebd(wanted.nonAdminAccess));
+    return commitSettings(status); // also what an earlier call has only written
 }
 
 } // namespace
@@ -163,9 +161,8 @@ int32_t mox::changeMgmtAppConfig(const MgmtAppConfig& wanted, uint32_t fields)
 {
     return guardedWith(-1, [&] {
         const LogicalSwitchGuard context(0);
-        const bool turnsOn = fields & REST_DISABLED && !wanted.restDisabled;
         // While REST is off, reads show its protocol as HTTP, whatever is stored. Writing that back must not change it.
-        if (wanted.restOverHttp && !turnsOn && storedNumber(interfaceStateKey).value_or(1) != 1)
+        if (wanted.restOverHttp && storedNumber(interfaceStateKey).value_or(1) != 1)
             fields &= ~REST_OVER_HTTP;
         return writeSettings(wanted, fields);
     });

@@ -111,17 +111,22 @@ void mox_fillDashboard(MOX_Session* session, ListBuilder& list, const dbRuleData
     }
 }
 
-// Reads a date such as "12/31/2025". Returns the start of that day in local time.
+// Reads a date such as "12/31/2025" at the beginning of a text. Returns the start of that day in local time.
 std::optional<time_t> startOfDay(const std::string& date)
 {
     tm parts{};
-    const char* rest = strptime(date.c_str(), "%m/%d/%Y", &parts);
-    if (!rest || *rest)
+    if (!strptime(date.c_str(), "%m/%d/%Y", &parts))
         return std::nullopt;
     const int day = parts.tm_mday;
     parts.tm_isdst = -1;
     const time_t start = mktime(&parts);
     return start != -1 && parts.tm_mday == day ? std::optional(start) : std::nullopt;
+}
+
+// Reads the hour at the beginning of a text such as "13:00".
+std::optional<int32_t> hourOfDay(std::string_view text)
+{
+    return parseNumber(text.substr(0, text.find_first_not_of("0123456789")), 0, 23);
 }
 
 struct Window {
@@ -147,7 +152,7 @@ Window requestedWindow(const ObjectRequest& request)
     if (kind.starts_with("day"))
         return {DB_DAY, valid(startOfDay(std::string(textOfEntry(entry))))};
     if (kind.starts_with("hr"))
-        return {DB_HOUR, valid(parseNumber(textOfEntry(entry), 0, 23)) * secondsInHour};
+        return {DB_HOUR, valid(hourOfDay(textOfEntry(entry))) * secondsInHour};
     if (kind.starts_with("This hour")) {
         const time_t now = time(nullptr);
         tm parts{};

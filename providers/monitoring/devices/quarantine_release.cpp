@@ -21,8 +21,6 @@ int32_t releasePort(int64_t index, bool force)
         MOX_LOG(Info, "Port not present in local switch");
         return MD_FOREIGN_PORT;
     }
-    if (!sets.areKnown)
-        return MD_RELEASE_FAILED;
     if (sets.bits == 0 || (!force && !sets.isQuarantined(port))) {
         MOX_LOG(Info, "Port %d is not quarantined. No action needed", port);
         return 0;

@@ -1,5 +1,6 @@
 // Creates, changes and deletes monitoring groups. REST sessions give the new state of a group; others name an action.
 #include "core/kit/list_values.h"
+#include "core/kit/repeated_set.h"
 #include "platform/ports/port_lists.h"
 #include "platform/text/comma_lists.h"
 #include "providers/monitoring/policies/classes.h"
@@ -167,12 +168,18 @@ int keepNewMembers(const GroupChange& change)
     const auto configured = newRecord<Group>();
     const int code = mdConfigGetGroup(change.group->name, 0, configured.get());
     const auto known = portListItems(textOfField(configured->members), MD_PORTS, false);
-    auto members = portListItems(change.group->members, MD_PORTS, false);
+    const auto given = portListItems(change.group->members, MD_PORTS, false);
     const auto isIn = [](const auto& list) {
         return [&](const auto& port) { return std::ranges::count(list, port) > 0; };
     };
-    if (std::ranges::all_of(known, isIn(members)))
-        std::erase_if(members, isIn(known));
+    const bool hasAll = std::ranges::all_of(known, isIn(given));
+    std::vector<int32_t> newPlaces;
+    for (size_t i = 0; i < given.size(); ++i)
+        if (!hasAll || !isIn(known)(given[i]))
+            newPlaces.push_back(static_cast<int32_t>(i));
+    std::vector<std::string> members;
+    for (const int32_t place : asBefore({QMTGROUP_MEMBER}, newPlaces))
+        members.push_back(given.at(place));
     copyText(change.group->members, joinList(members));
     return code;
 }

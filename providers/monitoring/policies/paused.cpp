@@ -76,6 +76,8 @@ MOX_Result mox_applyPauseContinue(const ObjectRequest& request, QMTPauseRecord::
         refuseObject(request, MOX_MISSING_KEY, unknownType);
 
     const auto* members = find(request.instance, ZORVANT_PAUSECONTINUE_MEMBERS_ID);
+    if (members && mapsOf(*members).empty())
+        members = nullptr;
     if (!members && isMembersRequired(record->type))
         refuseObject(request, MOX_MISSING_KEY, "Members are not found");
     // A type without paused members reads as one empty member, which would pause the whole type.

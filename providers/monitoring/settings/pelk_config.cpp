@@ -222,11 +222,12 @@ void storeSender(ConfigSet& set, std::string_view address)
     set.updateMail();
 }
 
+// In plain sessions an empty sender is none given: it also reads empty when it could not be read.
 void setSender(ConfigSet& set)
 {
     if (set.isRest())
         storeSender(set, set.text());
-    else
+    else if (!set.text().empty())
         set.sender = set.text();
 }
 

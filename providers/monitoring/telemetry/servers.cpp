@@ -48,9 +48,10 @@ struct Server : Entry {
     std::string scheme;
     std::string host;
     std::optional<uint16_t> port;
+    std::string path;
 };
 
-// Splits an address like "[scheme://]host:port". The host may contain colons.
+// Splits an address like "[scheme://]host:port[/path]". The host may contain colons.
 template <typename Entry>
 Server<Entry> withAddress(const Entry& entry)
 {
@@ -60,11 +61,13 @@ Server<Entry> withAddress(const Entry& entry)
         scheme = rest.substr(0, end);
         rest.remove_prefix(end + strlen("://"));
     }
+    const auto path = rest.substr(std::min(rest.find('/'), rest.size()));
+    rest.remove_suffix(path.size());
     const size_t colon = rest.rfind(':');
     auto port = colon == rest.npos ? std::nullopt : parseNumber<uint16_t>(rest.substr(colon + 1));
     if (const auto host = rest.substr(0, colon); host.find(':') != host.npos && !isBareHost(host))
         port.reset(); // what looks like a port is the end of an IPv6 address
-    return {entry, std::string(scheme), std::string(port ? rest.substr(0, colon) : rest), port};
+    return {entry, std::string(scheme), std::string(port ? rest.substr(0, colon) : rest), port, std::string(path)};
 }
 
 void getPort(auto& get)
@@ -157,7 +160,8 @@ int32_t takeServer(const Change& change, const Record& stored, typename Class::E
         return TEL_BAD_APPLICATION;
     if (host && port != 0) {
         const auto* old = findEntry(stored.*Class::entries, *name, *application);
-        const auto address = Class::scheme(object, old) + std::string(*host) + ':' + std::to_string(port);
+        const auto address = Class::scheme(object, old) + std::string(*host) + ':' + std::to_string(port) +
+                             (old ? withAddress(*old).path : "");
         if (address.size() > longestStoredAddress)
             return TEL_ADDRESS_TOO_LONG;
         if (!isBareHost(*host))

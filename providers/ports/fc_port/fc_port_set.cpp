@@ -7,7 +7,8 @@
 // 3. Values that were only sent back as they were read are taken out where they would do harm (`ordersIfEdited` and the
 //    lists after it). A value that is sent alone stays.
 // 4. The properties' rules run in the order of the request. Each changes the port, or notes its value in FcPortChanges.
-// 5. `stepsAfterwards` apply what was noted, unless a rule or an earlier step has ended the Set.
+// 5. `stepsAfterwards` apply what was noted, unless a rule or an earlier step has ended the Set. `modes` are applied
+//    even then.
 //
 // A new property gets a row in fc_port.def and a rule in the file on its subject. It also belongs into `ordersIfEdited`
 // if the value that a Get shows would be refused, act by itself or undo another one, and into `twoForms` if it replaces
@@ -125,7 +126,6 @@ constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
                                         &ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID,
                                         &ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID,
                                         &ZORVANT_SWITCHFCPORT_ISNPORTENABLEDV2_ID,
-                                        &ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID,
                                         &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKED_ID,
                                         &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKEDV2_ID,
                                         &ZORVANT_SWITCHFCPORT_FCROUTERPORTCOST_ID,
@@ -198,13 +198,20 @@ Properties onlyOrdersIfEdited(const FcPortSet& set, bool resets)
         return {};
     Properties all(resets ? Descriptors{} : persistentStates);
     all.insert(all.end(), ordersIfEdited.begin(), ordersIfEdited.end());
+    if (!propertiesIfWhole(set.instance).empty()) // any other request orders it, also as it was read
+        all.push_back(&ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID);
     return all;
 }
 
-constexpr void (*stepsAfterwards[])(FcPortSet&) = {
-    applyCombination,   applySignalTimeout, applyErrorCorrection, applyDport,    applySpeed,
-    applyBufferCredits, applyEportCredits,  applyFportBuffers,    applyFillWord, applyExPort,
-    applyEport,         applyLport,         applyGport,           applyNport,    applyDistance,
+using Step = void (*)(FcPortSet&);
+
+// These are noted only to find out whether the request's properties for them disagree.
+constexpr Step modes[] = {applyCombination, applySignalTimeout};
+
+constexpr Step stepsAfterwards[] = {
+    applyErrorCorrection, applyDport,    applySpeed,    applyBufferCredits, applyEportCredits,
+    applyFportBuffers,    applyFillWord, applyExPort,   applyEport,         applyLport,
+    applyGport,           applyNport,    applyDistance,
 };
 
 } // namespace
@@ -277,6 +284,7 @@ void FcPortSet::choose(FcPortChanges::Choice& choice, int32_t code, const char* 
 {
     if (choice.property && choice.code != code) {
         addObjectError(session, instance, libraryError(MOX_INVALID_PARAMETER, conflict));
+        choice = {};
         return stop();
     }
     choice = {code, property};
@@ -328,6 +336,10 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
     const WithoutValuesAsRead edited(set, onlyOrdersIfEdited(set, resets));
     const WithoutValuesAsRead withoutSpeeds(set, negotiates(*instance) ? speeds : Descriptors{});
     setProperties(set, fcPortRules());
+    for (const auto step : modes) {
+        set.message();
+        step(set);
+    }
     for (const auto step : stepsAfterwards) {
         set.message();
         if (!set.stopped)

@@ -1,4 +1,5 @@
 // Zorvant_SwitchFCPort: the speed of the link, and the speeds that the ports of an octet share.
+#include "core/kit/repeated_set.h"
 #include "platform/events.h"
 #include "platform/text/words.h"
 #include "providers/ports/fc_port/classes.h"
@@ -235,7 +236,7 @@ int32_t speedNow(const FcPortSet& set)
 void chooseSpeed(FcPortSet& set, int32_t code)
 {
     auto& speed = set.changes.speed;
-    if (!speed.property || code != speedNow(set))
+    if (!speed.property || !asBefore(set.descriptor(), code == speedNow(set)))
         speed = {code, set.property};
 }
 

@@ -71,10 +71,10 @@ HealthWords getdigidiag(MediaGet& get)
         table = std::make_unique<MediaHealthTable>();
         status = mdGetSfpHealth(table.get());
     }
-    if (status < -1)
+    if (status < -1) {
         get.report(platformError(status, "", MOX_WARNING, MOX_AREA_APPLICATION));
-    if (status != 0)
         return {};
+    }
     const int32_t state = table->state[get.port];
     return {table->diagnostics[get.port], state == MediaHealthTable::UNKNOWN ? allReadings : 0,
             state == MediaHealthTable::UNMONITORED ? allReadings : 0};

@@ -136,14 +136,13 @@ Transfer readTransfer(const ObjectRequest& request)
     transfer.verb = requiredAction(request, ZORVANT_SECCERT_ACTION_SECCERTMGMTOPERATION_ID);
     if (transfer.exports() && transfer.certificate.ofKafka())
         request.refuse(MOX_INVALID_PARAMETER, "Unsupported export action for Kafka");
-    transfer.name =
-        checkedText(request, nameId, longestCertificateName, validateCertificateName, invalidCertificateName);
+    transfer.name = checkedCertificateName(request, nameId, invalidCertificateName);
     if (transfer.name.empty() && transfer.imports())
         request.refuse(MOX_MISSING_KEY, "Missing certificate name");
     readRemoteSide(request, transfer);
     transfer.tag = checkedTag(request, tagId);
-    transfer.caName = checkedText(request, ZORVANT_SECCERT_ACTION_CACERTIFICATE_ID, longestCertificateName,
-                                  validateCertificateName, "Invalid ca certificate name");
+    transfer.caName =
+        checkedCertificateName(request, ZORVANT_SECCERT_ACTION_CACERTIFICATE_ID, "Invalid ca certificate name");
     return transfer;
 }
 

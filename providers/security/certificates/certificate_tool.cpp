@@ -136,9 +136,15 @@ std::string checkedText(const ObjectRequest& request, const MOX_PropertyDesc& de
     return text.value_or("");
 }
 
-int validateCertificateName(const char* name)
+std::string checkedCertificateName(const ObjectRequest& request, const MOX_PropertyDesc& descriptor,
+                                   const char* invalid)
 {
-    return secValidateFilename(name) == 0 && isPlainFileName(name) ? 0 : -1;
+    const auto validate = [](const char* name) {
+        return secValidateFilename(name) == 0 && isPlainFileName(name) ? 0 : -1;
+    };
+    if (givenText(request, descriptor).value_or("").empty())
+        return "";
+    return checkedText(request, descriptor, longestCertificateName, validate, invalid);
 }
 
 std::string checkedEntity(const ObjectRequest& request, std::string_view entity)

@@ -59,7 +59,8 @@ std::optional<std::string> givenText(const ObjectRequest&, const MOX_PropertyDes
 std::string checkedText(const ObjectRequest&, const MOX_PropertyDesc&, size_t longest, int (*validate)(const char*),
                         const char* invalid);
 
-int validateCertificateName(const char*); // 0 for a file name without a folder
+// The file name of a certificate, without a folder. An empty one counts as missing.
+std::string checkedCertificateName(const ObjectRequest&, const MOX_PropertyDesc&, const char* invalid);
 
 enum class Types { Usual, WithKafka, WithKafkaAndAll };
 std::string checkedEntity(const ObjectRequest&, std::string_view);

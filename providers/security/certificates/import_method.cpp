@@ -28,19 +28,19 @@ Import readImport(const ObjectRequest& request)
                                      ZORVANT_SECURITYCERTIFICATEOPERATION_CERTIFICATETYPE_ID,
                                      isRestSession(request.session) ? Types::Usual : Types::WithKafka)};
     const auto ofExtension = [&](const MOX_PropertyDesc& descriptor) -> const MOX_PropertyDesc& {
-        if (find(request.instance, descriptor) && !asked.certificate.ofExtension())
+        if (!givenText(request, descriptor).value_or("").empty() && !asked.certificate.ofExtension())
             request.refuse(MOX_NOT_SUPPORTED,
                            format("%s is used when certificate-type is extension only", descriptor.restName));
         return descriptor;
     };
     const auto action = requiredAction(request, ZORVANT_SECURITYCERTIFICATEOPERATION_SECCERTMGMTACTION_ID);
-    asked.name = checkedText(request, ofExtension(ZORVANT_SECURITYCERTIFICATEOPERATION_CERTIFICATENAME_ID),
-                             longestCertificateName, validateCertificateName, invalidCertificateName);
+    asked.name = checkedCertificateName(request, ofExtension(ZORVANT_SECURITYCERTIFICATEOPERATION_CERTIFICATENAME_ID),
+                                        invalidCertificateName);
     if (asked.name.empty() && asked.certificate.ofExtension() && action.starts_with("import"))
         request.refuse(MOX_MISSING_KEY, "Missing certificate name");
     asked.tag = checkedTag(request, ofExtension(ZORVANT_SECURITYCERTIFICATEOPERATION_KEYPAIRTAG_ID));
-    asked.caName = checkedText(request, ofExtension(ZORVANT_SECURITYCERTIFICATEOPERATION_CACERTIFICATE_ID),
-                               longestCertificateName, validateCertificateName, "Invalid CA certificate name");
+    asked.caName = checkedCertificateName(request, ofExtension(ZORVANT_SECURITYCERTIFICATEOPERATION_CACERTIFICATE_ID),
+                                          "Invalid CA certificate name");
     if (action != "import")
         request.refuse(MOX_NOT_SUPPORTED, "Unsupported action type");
     checkImportable(request, asked.certificate);

@@ -27,11 +27,12 @@ std::optional<std::string> shown(const ObjectRequest& request, const ToolCommand
         request.refuse(-1, "Certificate details query failed due to unexpected close");
     std::string text;
     for (const auto& line : splitList(run.output, "\n")) {
-        if (line.starts_with("Use -client option for commoncert"))
-            request.refuse(-1, line + '\n');
-        if (text.empty() && !firstMarks.empty() &&
-            std::ranges::none_of(firstMarks, [&](auto mark) { return contains(line, mark); }))
-            return std::nullopt;
+        if (text.empty() && std::ranges::none_of(firstMarks, [&](auto mark) { return contains(line, mark); })) {
+            if (contains(line, "Use -client option for commoncert")) // not the name of a certificate's owner
+                request.refuse(-1, line + '\n');
+            if (!firstMarks.empty())
+                return std::nullopt;
+        }
         text += line + '\n';
     }
     return text;

@@ -131,7 +131,8 @@ bool suitsDataProcessor(const SetOption& option)
     return !hasDataProcessor() || isYesOrNo(option);
 }
 
-// ---- Applying: each function returns an exit code or the platform's code.
+// ---- Applying: each function returns an exit code or the platform's code. The values may come unchecked: an unknown
+// word turns nothing off.
 
 int fipsTool(std::string_view arguments)
 {
@@ -142,16 +143,22 @@ int fipsTool(std::string_view arguments)
 
 int turnSelfTests(const SetOption& option)
 {
+    if (!beginsWithYesOrNo(option))
+        return -1;
     return fipsTool(beginsWithYes(option) ? "--enable selftests -nowarn" : "--disable selftests -nowarn");
 }
 
 int turnFipsInside(const SetOption& option)
 {
+    if (!isYesOrNo(option))
+        return -1;
     return fipsTool(isYes(option) ? "--enable fipsinside -nowarn" : "--disable fipsinside -nowarn");
 }
 
 int turnBootProm(const SetOption& option)
 {
+    if (!beginsWithYesOrNo(option))
+        return -1;
     const ChildSection section;
     return ChangeBootPromState(beginsWithYes(option));
 }
@@ -189,6 +196,8 @@ int turnDataProcessorTests(const SetOption& option)
 {
     if (!hasDataProcessor())
         return notSupported();
+    if (!isYesOrNo(option))
+        return -1;
     return fipsTool(isYes(option) ? "--enable selftests -nowarn -dp enable test"
                                   : "--enable selftests -nowarn -dp disable test");
 }

@@ -147,9 +147,9 @@ int runSshTool(const TemplateTransferArgs& transfer, Words tool, const Words& op
     return offer.stands() ? runWithPassword(tool, {.environment = offer.environment()}) : -1;
 }
 
-std::string remoteSide(const TemplateTransferArgs& transfer)
+std::string remoteSide(const TemplateTransferArgs& transfer, const std::string& remotePath)
 {
-    return format("%s@[%s]:%s", transfer.user, transfer.host, sshPath(transfer.remotePath).c_str());
+    return format("%s@[%s]:%s", transfer.user, transfer.host, remotePath.c_str());
 }
 
 int fetchByFtp(const TemplateTransferArgs& transfer, const std::string& file)
@@ -167,7 +167,7 @@ int fetch(const TemplateTransferArgs& transfer, const std::string& file)
     if (transfer.protocol == FTP)
         return fetchByFtp(transfer, file);
     const auto tool = transfer.protocol == SCP ? Words{"/usr/bin/scp", "-q"} : Words{"/usr/bin/sftp"};
-    return runSshTool(transfer, tool, {remoteSide(transfer), file});
+    return runSshTool(transfer, tool, {remoteSide(transfer, sshPath(transfer.remotePath)), file});
 }
 
 // Sends a file. The remote path is tried as a folder first, then as the name of the file.
@@ -198,8 +198,8 @@ int sendBySftp(const TemplateTransferArgs& transfer, const std::string& file)
 
 int send(const TemplateTransferArgs& transfer, const std::string& file)
 {
-    if (transfer.protocol == SCP)
-        return runSshTool(transfer, {"/usr/bin/scp", "-q"}, {file, remoteSide(transfer)});
+    if (transfer.protocol == SCP) // which looks for patterns only in the path that it copies from
+        return runSshTool(transfer, {"/usr/bin/scp", "-q"}, {file, remoteSide(transfer, transfer.remotePath)});
     return transfer.protocol == SFTP ? sendBySftp(transfer, file) : sendByFtp(transfer, file);
 }
 

@@ -105,7 +105,7 @@ MOX_Result mox::mox_SetACLRejectInstance(MOX_Session* session, MOX_Instance* ins
         else
             stored |= storeSetting(request, database->value, *rejects);
     }
-    if (const int code = stored ? configUpdate() : 0)
+    if (const int code = stored ? configUpdate() : 0; code < 0)
         request.refuse(securityError(code, "Set Config Failed."));
     return success();
 }

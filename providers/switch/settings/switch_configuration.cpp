@@ -263,8 +263,8 @@ MOX_Result mox_GetConfigureSwitchInstance(MOX_Session* session, const uint8_t*, 
 {
     Get get(session, *instance);
     openConfiguration(get);
-    // Only here, since a list of keys shows the mode also where it cannot be changed.
-    get.hasAreaMode &= DAA_ENABLED() != 1;
+    // REST replies leave out a mode that cannot be changed.
+    get.hasAreaMode &= !get.isRest() || DAA_ENABLED() != 1;
     return getProperties(get, rules);
 }
 

@@ -79,6 +79,10 @@ int answer(int service, int message, const void* request, int length, void** rep
         if (!given)
             continue;
         const size_t size = std::min(given->size(), ethernet().longestReply);
+        if (exchange.onStandby && ethernet().standbyFillsBuffer) {
+            memcpy(*reply, given->data(), size);
+            return 0;
+        }
         *replyLength = int(size);
         if (size > 0)
             free(std::exchange(*reply, memcpy(malloc(size), given->data(), size)));

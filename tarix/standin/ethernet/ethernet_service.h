@@ -16,6 +16,7 @@ struct EthernetSwitch {
     uint32_t enodes = 0;
     size_t longestReply = SIZE_MAX;        // for tests: longer replies are cut off
     bool listsAllChannels = false;         // the reply about dynamic channels also has the static ones
+    bool standbyFillsBuffer = false;       // the standby writes into the caller's block, and gives no length
     std::map<int, std::string> errorTexts; // indexed by error number
 };
 

@@ -108,15 +108,17 @@ int ipAdmAddrValid(const char* text, int)
 {
     const Call call(__func__);
     uint32_t address;
-    return call.fails || !parse(text, &address) ? refused : 0;
+    return call.fails ? call.code : parse(text, &address) ? 0 : refused;
 }
 
 int ipAdmMaskValid(const char* text, int)
 {
     const Call call(__func__);
     uint32_t mask;
+    if (call.fails)
+        return call.code;
     // A mask consists of ones, followed by zeros.
-    return call.fails || !parse(text, &mask) || std::popcount(mask) != std::countl_one(mask) ? refused : 0;
+    return !parse(text, &mask) || std::popcount(mask) != std::countl_one(mask) ? refused : 0;
 }
 
 int ipAdmMaskToPrefix(const char* text, uint8_t* prefix)

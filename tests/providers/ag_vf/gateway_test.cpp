@@ -318,7 +318,10 @@ TEST_F(GatewayTest, ChangesOnePolicyAtATime)
         {{{"ReliabilityCounter", "101"}}, "Incorrect n-port reliability counter: must be 0(disable) or 10 to 100"});
 
     const Value automatic{"AutoPolicy", "1"}, grouped{"PortGroupPolicy", "1"};
-    EXPECT_EQ(change("AGPolicy", {grouped, {"AutoPolicy", "0"}}), "");
+    for (const int enabled : {1, 2}) {
+        tarix::fail("agd_is_policyenabled", enabled);
+        EXPECT_EQ(change("AGPolicy", {grouped, {"AutoPolicy", "0"}}), "") << enabled;
+    }
     EXPECT_REFUSALS(change, "AGPolicy",
                     {{grouped, {"PortGroupPolicyv2", "0"}},
                      "0xff1002 conflicting the values  are passed in input for Port-Group-Policy-Enabled and "
@@ -454,6 +457,7 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
     EXPECT_EQ(createWith(""), "");
     const auto made = std::move(last);
     EXPECT_VALUES(shownGroup(5), {"Failover", "1"}); // only a Set uses the last one
+    EXPECT_EQ(change(name, {group(5), {"AddNPortMembers", "21"}}), "");
     MOX_DeleteInstance(&session, made.get(), wwn);
     EXPECT_FALSE(tarix::gateway().groups.contains(5));
     MOX_CreateInstance(&session, wwn, made.get());
@@ -472,7 +476,7 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
     EXPECT_EQ(change(name, {group(5), nPorts({"0/21"})}), ""); // only for REST clients
     EXPECT_VALUES(shownGroup(5), {"NPortMembers", "20,21"}, {"Failover", "0"}, {"AutoMapBalanceFPorts", "1"});
 
-    for (const char* list : {"DeleteNPortMembers", "NPortMembers", "AddNPortMembers"})
+    for (const char* list : {"DeleteNPortMembers", "NPortMembers"})
         for (const uint32_t flags : {restClient, 0u}) {
             session.flags = flags;
             for (const char* ports : {"21", "0/21", "20,21,64"})

@@ -115,6 +115,9 @@ TEST_F(FixedPort, ChassisChangesReadBack)
     EXPECT_EQ(change(chassis, {{"Beacon", "1"}, {"ChassisEnabled", "1"}}), "");
     EXPECT_VALUES(read(chassis), {"Beacon", "1"});
     EXPECT_TRUE(tarix::currentSwitch()->enabled);
+    tarix::fail("pf_mgr_set_chassis_state", -1);
+    EXPECT_EQ(change(chassis, {{"ChassisEnabled", "0"}}), "");
+    EXPECT_FALSE(tarix::currentSwitch()->enabled);
 }
 
 TEST_F(FixedPort, TheDateFollowsTheTimeZone)
@@ -246,6 +249,10 @@ TEST_F(Director, CreditRecoveryChangesOnlyWhatIsEdited)
     EXPECT_EQ(change(recovery, {{"mode", "link-reset-only"}, {"backendLossOfSyncEnabled", "0"}}), "");
     EXPECT_EQ(stored.at("system.intPortCrdRecov"), 0x29);
     EXPECT_EQ(change(recovery, {{"mode", "off"}}), "");
+
+    EXPECT_EQ(change(recovery, {{"mode", "link-reset-only"}, {"faultOption", "edge-blade"}}), "");
+    EXPECT_EQ(change(recovery, {{"mode", "off"}, {"faultOption", "edge-blade"}}), "");
+    EXPECT_VALUES(read(recovery), {"mode", "off"}, {"faultOption", "edge-blade"});
 
     // The other values are as they were read.
     const auto setMode = [&](const char* mode, const char* flag) {

@@ -30,6 +30,8 @@ TEST_F(Director, EachSlotShowsItsOwnBlade)
     EXPECT_VALUES(slots[8], {"SlotNumber", "65535"}, {"ID", "-"}, {"SerialNumber", "-"}, {"SlotState", "vacant"});
     tarix::installCommand("/usr/bin/rsh", "echo 'SWBD, SWBD166, x'");
     EXPECT_VALUES(read(blade, {{"SlotNumber", "7"}}), {"ModelName", "CP"});
+    tarix::fail("get_release_info", -1);
+    EXPECT_VALUES(read(blade, {{"SlotNumber", "1"}}), {"FirmwareVersion", "-"}, {"NumPorts", "32"});
 }
 
 TEST_F(Director, NoSlotIsSwitchedThatWasNotNamed)
@@ -76,9 +78,8 @@ TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
     changeTo("1", "0", "0");
     changeTo("1", "0", "0"); // the same order again
     changeTo("0", "1", "1");
-    changeTo("0", "1", "0"); // cuts the power
+    changeTo("0", "1", "1"); // the power stays on
     changeTo("1", "0", "0");
-    changeTo("0", "1", "1"); // it has power
     changeTo("0", "0", "0");
     changeTo("0", "0", "0");
 

@@ -244,6 +244,7 @@ TEST_F(RouterSettings, TranslateDomainsAreKeptForPairsOfFabrics)
                           {CREATE, to70, "Missing parameter: preferred-translate-domain-id"},
                           {CREATE, pair("60", "5"), "Configuration already exists"},
                           {DELETE, pair("60", "0"), "Translate is in use"},
+                          {SET, pair("70", "5"), "Configuration does not exist"},
                           {CREATE, pair("70", "5"), ""},
                           {SET, pair("70", "6"), ""},
                       });

@@ -216,9 +216,11 @@ TEST_F(FiconTest, AFileIsMadeWrittenActivatedAndDeleted)
     EXPECT_EQ(create(id, file("2", "1")), ofObjectToo("Code page - Invalid parameter (-2)"));
     EXPECT_EQ(create(id, file("0", "0")), ""); // the refused one has left no file
     EXPECT_EQ(remove(id, {name}), "");
-    EXPECT_EQ(create(id, file("2", "500")), "");
-    EXPECT_VALUES(read(id, {name}), {"pdcmList", "40|80"});
     const Value active{"active", "1"};
+    auto whole = file("2", "500");
+    whole.push_back(active);
+    EXPECT_EQ(create(id, whole), "");
+    EXPECT_VALUES(read(id, {name}), {"pdcmList", "40|80"});
     EXPECT_EQ(change(id, {name, active, {"switchName", "day"}}),
               "object: Not all attribute  \t\t\t\t\tpresent in set config file obj (0xff1002)");
     EXPECT_EQ(tarix::currentSwitch()->name, "mainframe");

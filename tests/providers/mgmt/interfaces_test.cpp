@@ -61,6 +61,16 @@ TEST_F(InterfacesTest, RefusedLinkModesRunNoCommand)
     EXPECT_EQ(journal(tarix::Event::Run), "");
 }
 
+TEST_F(InterfacesTest, TheLinkIsLeftAloneWhenOnlyLldpIsEdited)
+{
+    EXPECT_EQ(edit(ethernet, on("cp0", "eth0"), {{"lldpEnabled", "0"}}), "");
+    EXPECT_LACKS(journal(tarix::Event::Run), "-an");
+    EXPECT_VALUES(read(ethernet, on("cp0", "eth0")), {"lldpEnabled", "0"});
+    EXPECT_EQ(change(ethernet, on("cp0", "eth0", {{"AutoNegotiate", "0"}, {"Speed", "100BASE-TX"}})), "");
+    EXPECT_EQ(edit(ethernet, on("cp0", "eth0"), {{"Speed", "10BASE-T"}}), "");
+    EXPECT_VALUES(read(ethernet, on("cp0", "eth0")), {"AutoNegotiate", "0"}, {"Speed", "10BASE-T"});
+}
+
 TEST_F(InterfacesTest, MalformedOutputOfTheCommandIsAnError)
 {
     const std::pair<std::string, std::string> cases[] = {

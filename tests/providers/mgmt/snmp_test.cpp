@@ -258,6 +258,7 @@ TEST_F(SnmpTest, UsersNeedPasswordsForTheirProtocols)
     const auto password = base64Encode("Eight-Pass1");
     expectRefused("SNMPV3Account",
                   {{{{"Index", "1"}, {"AuthSecret", "not*base64*at*all*!!"}}, "should be base64 Encoded"},
+                   {{{"Index", "1"}, {"AuthSecret", ""}}, "should be base64 Encoded"},
                    {{{"Index", "1"}, {"PrivSecret", base64Encode("1234567")}}, "privacy password length"},
                    {{{"Index", "1"}, {"AuthenticateProtocol", "sha"}}, "Invalid Auth password length"},
                    {{{"Index", "4"}, {"PrivacyProtocol", "aes128"}}, "cannot be set with no-auth"},
@@ -296,6 +297,7 @@ TEST_F(SnmpTest, WritingBackAUserKeepsTheirPasswords)
     EXPECT_EQ(change("SNMPV3Account", {{"Index", "0"}, {"Name", "other"}, {"AuthSecret", ""}, {"managerEngineId", ""}}),
               "");
     EXPECT_EQ(agent().record.get(agtcfg::user(0).name), "other");
+    EXPECT_HOLDS(change("SNMPV3Account", {{"Index", "0"}, {"AuthSecret", ""}}), "authentication password length");
     EXPECT_EQ(agent().record.get(agtcfg::user(0).authPassword), "Auth-Pass1");
 
     session.flags = MOX_SESSION_REST;

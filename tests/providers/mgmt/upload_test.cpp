@@ -108,6 +108,20 @@ TEST_F(UploadTest, WhatReadsAsEmptyIsKept)
     EXPECT_HOLDS(change(profile, {{"cstarttime", "24:00"}}), "Invalid collection-time input");
 }
 
+TEST_F(UploadTest, TheLoginAtTheProxyCanBeRemoved)
+{
+    const Values login{{"proxyuser", "ada"}, {"proxypassword", "Proxy-Pass1"}};
+    EXPECT_EQ(change(profile, login), "");
+    EXPECT_EQ(change(profile, {{"proxypassword", ""}}), "");
+    EXPECT_EQ(configText("http.vq.proxy.user"), base64Encode("ada:"));
+    EXPECT_EQ(change(profile, login), "");
+    EXPECT_EQ(change(profile, {{"proxypassword", ""}, {"proxyuser", ""}, {"port", "8443"}}), "");
+    EXPECT_EQ(configText("http.vq.proxy.user"), "");
+    EXPECT_EQ(change(profile, {{"proxypassword", "Proxy-Pass2"}}), "");
+    EXPECT_EQ(change(profile, {{"proxyuser", ""}, {"port", "443"}}), "");
+    EXPECT_EQ(configText("http.vq.proxy.user"), base64Encode(":Proxy-Pass2")) << "an empty user, as it was read";
+}
+
 TEST_F(UploadTest, NothingIsMergedWithWhatCannotBeRead)
 {
     auto& config = tarix::findSwitch(0)->config;
@@ -161,6 +175,7 @@ TEST_F(MgmtChassisTest, UploadMethodsWorkFromAnyLogicalSwitch)
     EXPECT_HOLDS(act("send"), "already in progress");
     for (const char* unknown : {"Default", "defaults"})
         EXPECT_EQ(act(unknown), "action: Action value is incorrect");
+    tarix::fail("ipcSendRcv", -1);
     EXPECT_EQ(act("default"), "");
     EXPECT_STREQ(stored().user, "wyr_vq_default_user");
     EXPECT_EQ(stored().collectionHour, 24);

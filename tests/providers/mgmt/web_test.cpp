@@ -54,14 +54,26 @@ TEST_F(WebTest, AChangeStoresOnlyWhatItNames)
     tarix::model().part<tarix::WebFrontEnd>().longestReply = 0;
     EXPECT_VALUES(read("MgmtAppCfg"), {"effectiveprotocol", "-"});
 
-    const Values overHttp{{"restenabled", "1"}, {"httpprotocolenabled", "0"}};
-    EXPECT_EQ(change("MgmtAppCfg", overHttp), "");
-    EXPECT_EQ(configInteger("http.restprotocol"), 2);
+    EXPECT_EQ(change("MgmtAppCfg", {{"restenabled", "1"}, {"httpprotocolenabled", "0"}}), "");
+    EXPECT_EQ(configInteger("http.restprotocol"), 1) << "REST is not to return over plain HTTP";
+    const Values overHttp{{"maxrestsessions", "9"}, {"httpprotocolenabled", "0"}};
     tarix::fail("configUpdate", -1);
     EXPECT_EQ(change("MgmtAppCfg", overHttp), "Managementapp configuration failed");
     const auto before = journal(tarix::Event::Committed);
     EXPECT_EQ(change("MgmtAppCfg", overHttp), "");
     EXPECT_NE(journal(tarix::Event::Committed), before);
+    EXPECT_EQ(configInteger("http.restprotocol"), 2);
+}
+
+TEST_F(WebTest, SettingsAreStoredAlsoIfTheDaemonDoesNotAnswer)
+{
+    EXPECT_EQ(change("MgmtAppCfg", {{"maxrestsessions", "9"}, {"authmode", read("MgmtAppCfg")["authmode"]}}), "");
+    EXPECT_LACKS(journal(tarix::Event::Sent), "WEBDIPC 2");
+    const auto before = journal(tarix::Event::Committed);
+    tarix::fail("ipcVASend", -1);
+    EXPECT_EQ(change("MgmtAppCfg", {{"authmode", "0"}}), "");
+    EXPECT_NE(journal(tarix::Event::Committed), before);
+    EXPECT_VALUES(read("MgmtAppCfg"), {"authmode", "0"});
 }
 
 TEST_F(WebTest, SessionsCanBeFiltered)

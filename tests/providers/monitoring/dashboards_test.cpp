@@ -43,9 +43,12 @@ TEST_F(Dashboards, FiredRulesStayWithinTheirRecord)
     EXPECT_EQ(firedIn("all"), "5");
     EXPECT_EQ(firedIn("details"), "155");
     EXPECT_EQ(firedIn("hr=" + std::to_string(fired.tm_hour)), "155");
+    EXPECT_EQ(firedIn("hr=" + std::to_string(fired.tm_hour) + ":00"), "155");
     EXPECT_EQ(firedIn("day=01/01/2001"), "0");
+    EXPECT_EQ(firedIn("day=01/01/2001 00:00"), "0");
     EXPECT_EQ(firedIn("day=02/30/2026"), "object: Invalid TimeStatus");
     EXPECT_EQ(firedIn("hr=noon"), "object: Invalid TimeStatus");
+    EXPECT_EQ(firedIn("hr=24"), "object: Invalid TimeStatus");
     EXPECT_EQ(firedIn("week"), "TimeStatus: Invalid mapId for TimeStatus");
 }
 

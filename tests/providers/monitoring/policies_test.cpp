@@ -1,4 +1,5 @@
 #include "platform/text/comma_lists.h"
+#include "providers/monitoring/policies/classes.h"
 #include "tests/providers/monitoring/monitoring_test.h"
 
 namespace mox::test {
@@ -284,6 +285,16 @@ TEST_F(Policies, MembersArePausedAllOrNone)
     EXPECT_VALUES(read(paused, {ports}), {"members", "member=0/5"});
     EXPECT_EQ(remove(paused, {{"groupType", "all"}, {"members", members({"all"})}}), "");
     EXPECT_TRUE(list(paused).empty());
+
+    const auto pauseWithout = [&](const char* type) {
+        const auto whole = make(paused, {{"groupType", type}, {"members", ""}});
+        setMaps(property(&session, *whole, ZORVANT_PAUSECONTINUE_MEMBERS_ID), {});
+        MOX_CreateInstance(&session, wwn, whole.get());
+        return errorsOf(*whole);
+    };
+    EXPECT_EQ(pauseWithout("fc-port"), "object: Members are not found");
+    EXPECT_EQ(pauseWithout("flow"), "");
+    EXPECT_VALUES(read(paused, {{"groupType", "flow"}}), {"members", "member=all"});
 }
 
 } // namespace

@@ -69,6 +69,11 @@ TEST_F(Settings, OtherSessionsNeedTheKeyAndTheWholeMailGroup)
             {key, {"email", "a@x.org"}, {"RelayIP", "r"}, {"DomainName", "d"}, {"Action", "RASLOG=1|SNMP=0|EMAIL=1"}}),
         "");
     EXPECT_VALUES(read(config, {key}), {"email", "a@x.org"}, {"DomainName", "d"});
+    const auto& sender = state<tarix::MonitoringSettings>().sender;
+    for (const auto& [text, stored] : {Value{"sw@x.org", "sw@x.org"}, {"", "sw@x.org"}, {"NONE", ""}}) {
+        EXPECT_EQ(change(config, {key, {"From", text}}), "");
+        EXPECT_EQ(sender, stored) << text;
+    }
     EXPECT_EQ(state<tarix::MonitoringSettings>().actions, "RASLOG,EMAIL");
     for (const char* value : {"true", "2", "1x", ""})
         EXPECT_EQ(change(config, {key, {"Action", std::string("SNMP=") + value}}), "49") << value;

@@ -112,7 +112,8 @@ TEST_F(FcPortChangeTest, WhatIsSetBesideAResetIsSetEachTime)
     for (const auto& request : requests) {
         const auto& [other, wanted] = request[request[0] == reset];
         for (int i = 0; i < 2; i++) {
-            EXPECT_EQ(change("0/5", request), "") << other;
+            const auto errors = change("0/5", request);
+            EXPECT_TRUE(errors.empty() || (i == 1 && errors.ends_with("(warning)"))) << errors; // it is so already
             EXPECT_EQ(value("0/5", other), wanted) << other;
         }
     }
@@ -523,18 +524,24 @@ TEST_F(FcPortChangeTest, OfTwoPropertiesForOneSettingTheChangedOneCounts)
     for (const auto& [number, name, newNumber, newName] : settings) {
         SCOPED_TRACE(name);
         const auto oldNumber = value("0/5", number);
-        const auto oldName = value("0/5", name);
-        for (const bool numberFirst : {true, false}) {
-            const Value asItWas{name, oldName}, changed{number, newNumber};
-            EXPECT_EQ(change("0/5", {numberFirst ? changed : asItWas, numberFirst ? asItWas : changed}), "");
-            EXPECT_EQ(value("0/5", name), newName);
-            EXPECT_EQ(change("0/5", {{number, newNumber}, {name, oldName}}), "");
+        const Value asItWas{name, value("0/5", name)}, changed{number, newNumber};
+        for (const auto& request : {Values{changed, asItWas}, {asItWas, changed}}) {
+            for (const char* time : {"first", "again"}) {
+                EXPECT_EQ(change("0/5", request), "") << time;
+                EXPECT_EQ(value("0/5", name), newName) << time;
+            }
+            EXPECT_EQ(change("0/5", {{number, oldNumber}, {name, newName}}), "");
             EXPECT_EQ(value("0/5", number), oldNumber);
         }
     }
     EXPECT_EQ(change("0/5", {{"lostovmode", "1"}, {"lostovmodestr", "enabled-all"}}),
               "object: Conflicting LOS_TOV mode configuration.");
     EXPECT_EQ(value("0/5", "lostovmode"), "0");
+
+    // A value that ends the Set leaves those before it in effect.
+    EXPECT_EQ(change("0/5", {{"lostovmode", "2"}, {"OctetspeedcomboRest", "2"}, {"portDisableReason", "moved"}}),
+              "portDisableReason: port not disabled.");
+    EXPECT_EQ(value("0/5", "lostovmode") + value("0/5", "OctetspeedcomboRest"), "22");
 }
 
 TEST_F(FcPortChangeTest, NoNumberIsCutOrTakenForOff)
@@ -569,6 +576,8 @@ TEST_F(FcPortChangeTest, CreditsReserveTheBuffersThatAreAskedFor)
     EXPECT_EQ(settings(16).eportCredits, 12);
     EXPECT_EQ(change("0/16", {{"EportCredits", "14"}, {"EportCreditState", "0"}}), "");
     EXPECT_EQ(settings(16).eportCredits, 0);
+    EXPECT_EQ(change("0/16", {{"EportCredits", "14"}, {"EportCreditState", "0"}}), "");
+    EXPECT_EQ(settings(16).eportCredits, 0) << "the state is an order also as it was read";
     EXPECT_EQ(change("0/16", {{"EportCredits", "2147483648"}}), "EportCredits: Invalid Input Parameter");
     tarix::fail("portCfgCreditsUpdate", -161);
     EXPECT_EQ(change("0/16", {{"EportCredits", "9"}}), "EportCredits: The port configuration was not changed");

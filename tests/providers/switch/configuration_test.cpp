@@ -1,6 +1,7 @@
 // The classes for the settings of the switch and the chassis.
 #include "platform/system/files.h"
 #include "tarix/standin/ports/configure.h"
+#include "tarix/standin/ports/settings.h"
 #include "tarix/standin/ports/trunks.h"
 #include "tarix/standin/switch/settings.h"
 #include "tests/providers/switch/switch_object_test.h"
@@ -51,6 +52,18 @@ TEST_F(ChassisConfigurationTest, TheDefaultSwitchHasItsOwnLimits)
     EXPECT_HOLDS(change({{"AreaMode", "1"}, {"AreaModeString", "10-bit-addressing-mode"}}),
                  "object: The area-mode and");
     EXPECT_EQ(events(), (Texts{"0x18000e Edge hold time 300", "0x180012 Addressing mode 1"}));
+}
+
+TEST_F(ChassisConfigurationTest, APlainListShowsAnAddressingModeThatCannotBeChanged)
+{
+    about = "ConfigureSwitch";
+    disable();
+    EXPECT_EQ(change({{"AreaMode", "1"}}), "");
+    tarix::model().part<tarix::AreaAddressing>().isDynamic = true;
+    const std::string modes = "AreaMode AreaModeString";
+    EXPECT_EQ(columns(list(about), modes), Texts{"1 zero-based-area-assignment"});
+    session.flags = MOX_SESSION_REST;
+    EXPECT_EQ(columns(list(about), modes), Texts{"- -"});
 }
 
 TEST_F(ChassisConfigurationTest, OtherLogicalSwitchesMayUseXisls)

@@ -36,6 +36,10 @@ TEST_F(SwitchAddressesTest, AllChangesOfARequestAreWrittenOnce)
 
     EXPECT_EQ(change({{"RestOutBandMask", "255.255.255.128"}}), ""); // already set
     EXPECT_EQ(writes(), 1u);
+    tarix::fail("ipAdmMaskValid", 1); // only -1 means that it is not valid
+    tarix::fail("ipAdmAddrValid", 1);
+    EXPECT_EQ(change({{"RestOutBandMask", "255.255.0.0"}, {"Gateway", "192.0.2.3"}}), "");
+    EXPECT_EQ(value("RestOutBandMask") + ' ' + value("Gateway"), "255.255.0.0 192.0.2.3");
     EXPECT_EQ(change({{"DHCP", "1"}}), "");
     EXPECT_EQ(value("DHCP"), "1");
 }

@@ -1,10 +1,13 @@
 // The switch's services, modes and fabric parameters.
+#include <arpa/inet.h>
+
 #include <filesystem>
 
 #include "tarix/standin/monitoring/telemetry_settings.h"
 #include "tarix/standin/commands.h"
 #include "tarix/standin/fcr/router.h"
 #include "tarix/standin/ficon/ficon.h"
+#include "tarix/standin/mgmt/addresses.h"
 #include "tarix/standin/mgmt/time_service.h"
 #include "tarix/standin/switch/settings.h"
 #include "tests/providers/switch/switch_object_test.h"
@@ -247,6 +250,8 @@ TEST_F(SwitchServicesTest, TheOnlyChangeOfInteroperabilityIsBackToTheNativeMode)
     EXPECT_EQ(change({{"InterOpmode", "2"}}), "InterOpmode: Interop Mode not supported;");
     EXPECT_EQ(change({{"InterOpmode", "0"}}), "InterOpmode: Please disable switch before changing the interop mode.;");
     disable();
+    tarix::fail("configUpdate", -1);
+    EXPECT_EQ(change({{"InterOpmode", "0"}}), "InterOpmode: InteropMode: Failed to store the mode.;");
     EXPECT_EQ(change({{"InterOpmode", "0"}}), "");
     EXPECT_EQ(std::get<int32_t>(config.at("switch.interopMode")), 0);
     EXPECT_TRUE(isCommitted());
@@ -271,6 +276,13 @@ TEST_F(SwitchServicesTest, ClockServersComeWithTheActiveOneFirst)
     EXPECT_EQ(configured, (Texts{"10.0.0.1", "10.0.0.3"}));
     EXPECT_EQ(change({{"SNTPAddressList", "LOCL"}}), "");
     EXPECT_EQ(configured, Texts{"LOCL"});
+
+    active = "10.0.0.9"; // of the principal switch
+    EXPECT_EQ(change({{"SNTPAddressList", "10.0.0.9|10.0.0.1"}}), "");
+    EXPECT_EQ(configured, (Texts{"10.0.0.9", "10.0.0.1"}));
+    active = "10.0.0.8";
+    EXPECT_EQ(change({{"SNTPAddressList", value("SNTPAddressList")}, {"Beacon", "1"}}), "");
+    EXPECT_EQ(configured, (Texts{"10.0.0.9", "10.0.0.1"}));
 }
 
 TEST_F(SwitchServicesTest, SyslogServersAreNotLostToABadList)
@@ -304,7 +316,13 @@ TEST_F(SwitchServicesTest, StaticGatewaysAreReplacedTogether)
         {"StaticGatewayList", "g=x|g=y|g=z", "StaticGatewayList: More than two gateways not allowed"},
         {"StaticGatewayList", "ip-static-gateway=192.0.2.3"},
         {"StaticGatewayList", "", "", "ip-static-gateway=0.0.0.0"},
+        {"StaticGatewayList", "ip-static-gateway=192.0.2.1"},
     });
+
+    auto& learned = tarix::model().part<tarix::ManagementAddresses>().gateways.at(1);
+    inet_pton(AF_INET6, "fe80::1", &reinterpret_cast<sockaddr_in6&>(learned.address).sin6_addr);
+    learned.flags = IPADM_STATELESS;
+    expectChanges({{"StaticGatewayList", "ip-static-gateway=192.0.2.1|ip-static-gateway=fe80::1"}});
 }
 
 TEST_F(SwitchServicesTest, APropertySentBackAsItWasDoesNotUndoTheOtherOneOfItsSetting)

@@ -156,14 +156,15 @@ TEST_F(PortChannels, TakeTheirPlainValuesBack)
         "");
     EXPECT_EQ(change("LAG", {dr, {"Members", "Link timeout=3/4,L|Link timeout=3/5,S"}}), "");
     constexpr char badMember[] = "Members:  invalid  request (-1)";
-    EXPECT_REFUSALS(change, "LAG",
-                    {{dr, {"SystemPriority", "65536"}},
-                     "SystemPriority: Error :: system Priority Value is out of range [0 - 65535] (-1)"},
-                    {{dr, {"Members", "Link timeout=3/16,S"}}, "object: Port is not member of this portchannel (-106)"},
-                    {{dr, {"Members", "Link timeout=3/9,S"}}, "object: Port  is not member of any portchannel (-106)"},
-                    {{dr, {"Members", "port=3/4,S"}}, badMember}, {{dr, {"Members", "Link timeout=3/5"}}, badMember},
-                    {{dr, {"Members", "Link timeout=3/5,x"}}, badMember},
-                    {{dr, {"AddPort", "4-"}}, "Invalid port range (-1)"});
+    EXPECT_REFUSALS(
+        change, "LAG",
+        {{dr, {"SystemPriority", "65536"}},
+         "SystemPriority: Error :: system Priority Value is out of range [0 - 65535] (-1)"},
+        {{dr, {"Members", "Link timeout=3/16,S"}}, "object: Port is not member of this portchannel (-106)"},
+        {{dr, {"Members", "Link timeout=3/9,S"}}, "object: Port  is not member of any portchannel (-106)"},
+        {{dr, {"Members", "port=3/4,S"}}, badMember}, {{dr, {"Members", "Link timeout=3/5"}}, badMember},
+        {{dr, {"Members", "Link timeout=3/5,x"}}, badMember}, {{dr, {"AddPort", "4-"}}, "Invalid port range (-1)"},
+        {{dr, {"AddPort", "0"}}, "Invalid port range (-1)"}, {{dr, {"DeletePort", "0"}}, "Invalid port range (-1)"});
     EXPECT_EQ(change("LAG", {dr, {"AddPort", "0"}, {"DeletePort", "0"}, {"SystemPriority", "100"}}), "")
         << "the values that a Get returns";
     EXPECT_REFUSALS(create, "LAG", {{dr}, "Portchannel [dr] already exists (-1)"},
@@ -208,6 +209,11 @@ TEST_F(PortChannels, OfStaticTypeAndWithLongNamesReadBack)
     EXPECT_EQ(change("LAG", {{"LAGNAME", "st"}, {"AddPort", "3/4"}}), "");
     EXPECT_EQ(change("LAG", {{"LAGNAME", "st"}, {"Members", "Link timeout=3/4 ,1"}}), "") << "as a Get writes it";
     EXPECT_VALUES(read("LAG", {{"LAGNAME", "st"}}), {"Members", "Link timeout=3/4 ,1"});
+    const auto& priority = tarix::model().part<tarix::EthernetSwitch>().lacpPriority;
+    EXPECT_EQ(change("LAG", {{"LAGNAME", "st"}, {"SystemPriority", "0"}, {"State", "0"}}), "");
+    EXPECT_NE(priority, 0) << "a static port channel shows 0";
+    EXPECT_EQ(change("LAG", {{"LAGNAME", "st"}, {"SystemPriority", "0"}}), "");
+    EXPECT_EQ(priority, 0);
 
     const std::string longest(31, 'n');
     EXPECT_EQ(create("LAG", {{"LAGNAME", longest}}), "");

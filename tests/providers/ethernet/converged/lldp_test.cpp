@@ -227,6 +227,8 @@ TEST_F(Lldp, ManagementInterfacesOfBothProcessorsAreShown)
 {
     EXPECT_EQ(columns(list("LLDPStatsMgmt"), "CpName PhysicalInterface ReceivedFrames"),
               (Texts{"cp0 eth0 104", "cp0 eth3 0", "cp1 eth0 204", "cp1 eth3 0"}));
+    tarix::model().part<tarix::EthernetSwitch>().standbyFillsBuffer = true;
+    EXPECT_VALUES(read("LLDPStatsMgmt", {{"CpName", "cp1"}, {"PhysicalInterface", "eth0"}}), {"ReceivedFrames", "204"});
     EXPECT_VALUES(read("LLDPNbrMgmt", {{"CpName", "cp1"}, {"PhysicalInterface", "eth0"}}),
                   {"RemoteInterface", "Eth1/2"}); // from a cut reply
     EXPECT_EQ(read("LLDPNbrMgmt", {{"CpName", "cp2"}, {"PhysicalInterface", "eth0"}})["error"],

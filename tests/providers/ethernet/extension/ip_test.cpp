@@ -84,7 +84,7 @@ TEST_F(IpTest, BadRequestsChangeNothing)
         {plainPort + Values{{"IPAddress", "10.1.1.5"}, {"NetMask", "garbage"}}, badMask},
         {plainPort + Values{{"IPAddress", "10.1.1.5"}, {"NetMask", "ffff::"}}, badMask},
         {plainPort + Values{{"IPAddress", "10.1.1.5"}, {"NetMask", "0.0.0.255"}}, badMask},
-        {plainPort + Values{{"IPAddress", "10.1.1.5"}, {"NetMask", "255.0.0.0"}, {"PrefixLength", "8"}},
+        {plainPort + Values{{"IPAddress", "10.1.1.5"}, {"NetMask", "255.0.0.0"}, {"PrefixLength", "9"}},
          "Only one of Netmask or prefix length should be specified. (0xff1500)"},
         {plainPort + Values{{"IPAddress", "10.1.1.5/24"}}, "IPV4 prefix length is absent (0xff1500)"},
         {plainPort + Values{{"IPAddress", "2001:db8::5"}, {"NetMask", "ffff::"}},
@@ -157,6 +157,12 @@ TEST_F(IpTest, PrefixesComeFromMasksSuffixesOrWhatIsThere)
         read(interfaces,
              restPort + Values{{"IPAddress", "10.1.1.5"}, {"PrefixLength", ""}, {"NetMask", ""}, {"Vlan", ""}}),
         {"PrefixLength", "20"}, {"NetMask", "255.255.240.0"}, {"Vlan", "9"});
+    const auto byMask = make(
+        interfaces, restPort + Values{{"IPAddress", "10.1.1.5"}, {"NetMask", "255.255.240.0"}, {"PrefixLength", ""}});
+    for (int i = 0; i < 2; ++i) { // the first Get fills in the length
+        MOX_GetInstance(&session, wwn, byMask.get());
+        EXPECT_EQ(errorsOf(*byMask), "");
+    }
     EXPECT_EQ(read(interfaces, restPort + Values{{"IPAddress", "10.1.1.5"}, {"PrefixLength", "24"}})["error"],
               "Requested Extension IP interface not found. (0xff1509)");
 }

@@ -97,6 +97,9 @@ TEST_F(AdminDomains, ANewOneHasTheNameAndTheIdOfItsRequest)
     EXPECT_EQ(changeMembers("accounting", "", port, {{"id", "33"}, {"active", "1"}}), "");
     EXPECT_EQ(changeMembers("AD34", "", port, {{"id", "34"}}), "");
     EXPECT_EQ(changeMembers("finance", "", port, {{"id", "35"}}), "The name is in use");
+    EXPECT_EQ(changeMembers("0day", "", port, {{"id", "35"}}), "Cannot rename AD0");
+    EXPECT_EQ(changeMembers("255x", "", port, {{"id", "35"}}), "Cannot rename physical fabric");
+    EXPECT_EQ(changeMembers(std::string(64, 'n'), "", port, {{"id", "35"}}), "Unable to rename AD");
     EXPECT_EQ(domains("Transaction"), (Texts{prepared[0], prepared[1], "33 accounting 1", "34 AD34 0"}));
 }
 

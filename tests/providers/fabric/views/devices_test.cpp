@@ -62,6 +62,8 @@ TEST_F(FabricTest, AQueryFindsTheDeviceOfOneIdOrName)
     };
     for (const auto& [query, rows] : cases)
         EXPECT_EQ(found({query}), rows) << query.first << '=' << query.second;
+    tarix::fail("nsGetEntryInternalByPWWN", -1); // so it says that there is none
+    EXPECT_EQ(found({{"port-name", host1}}), Texts{});
     tarix::fail("nsGetEntryInternalByPid", -3);
     EXPECT_EQ(found({cases[0].first}), Texts{"ns error"});
     EXPECT_EQ(found({{"0x020400", "0x020400"}}), Texts{"0xff150c"});

@@ -67,7 +67,11 @@ TEST_F(LoginTest, TheStoredSecretFollowsEachChangeOfSecretOrEncryption)
         "");
     EXPECT_EQ(server.secret(), "another");
     EXPECT_NE(server.storedSecret, "another");
-    EXPECT_EQ(textOf(*last->find("secret")), "");
+    const auto encrypted = server.storedSecret;
+    tarix::fail("encryptPassword", -2);
+    EXPECT_EQ(edit("AAARadiusServer", {{"Server", server.name}}, {{"Interval", "7"}}), "");
+    EXPECT_EQ(edit("RadiusServer", {{"server", server.name}}, {{"timeout", "8"}}), "");
+    EXPECT_EQ(server.storedSecret, encrypted);
     ASSERT_EQ(change("RadiusServer", {{"server", server.name}, {"Encryption", "NONE"}}), "");
     EXPECT_EQ(server.storedSecret, "another");
     EXPECT_EQ(server.port, 1812);

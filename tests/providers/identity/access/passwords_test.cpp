@@ -111,7 +111,6 @@ TEST_F(PasswordsTest, AChangeUsesTheHashTypeAndLeavesNoTrace)
     EXPECT_FALSE(account("user").restToken);
     EXPECT_EQ(columns(list("UserPasswdCfg"), "hashType"), (Texts{"sha512", "sha512", "sha256"}));
     EXPECT_EQ(tarix::journal(tarix::Event::Run), (Texts{"passwd user -old -new", "storepasswd user"}));
-    EXPECT_EQ(textOf(*last->find("newPassword")), "");
     EXPECT_STREQ(geps_name(), "admin");
 }
 

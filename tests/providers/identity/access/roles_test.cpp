@@ -52,6 +52,12 @@ TEST_F(RolesTest, ClassesAreAddedReplacedAndWithdrawn)
     expectClasses("Zoning=O");
     EXPECT_EQ(change("RoleConfig", {name, {"RoleDescription", ""}, classList("Zoning=OM")}),
               "Role description cannot be removed.");
+    auto withoutText = make("RoleConfig", {name, {"RoleDescription", ""}, classList("Zoning=OM")});
+    clearValue(*withoutText->find("RoleDescription"));
+    EXPECT_RESULT(MOX_SetInstance(&session, withoutText.get(), wwn), MOX_SUCCESS, "");
+    EXPECT_EQ(errorsOf(*withoutText), "");
+    expectClasses("Zoning=OM");
+    EXPECT_EQ(change("RoleConfig", {name, classList("Zoning=O")}), "");
     EXPECT_EQ(read("RoleConfig", {name})["RoleDescription"], "Looks");
     expectClasses("Zoning=O");
     EXPECT_EQ(read("RoleConfig", {{"RoleName", "admin"}})["RoleType"], "system-defined");
@@ -128,6 +134,8 @@ TEST_F(RolesTest, TheOlderModelChecksAndChangesTheSameRoleMap)
     EXPECT_EQ(list("LdapCfg"), (std::vector<Object>{{{"LdapRole", "readers"}, {"SwitchRole", "auditor"}}}));
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", "a/b=user"}}), "RoleMap: Invalid Character '/' in ldap role name.");
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", "a=$(reboot)"}}), "RoleMap: Invalid input parameter");
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "ops=storage2"}}), "RoleMap: The switch role does not exist");
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", std::string(70, 'a') + "=;"}}), "RoleMap: The LDAP role is not mapped");
     EXPECT_EQ(create("LdapCfg", {{"LdapRole", "a"}, {"SwitchRole", "user=1"}}),
               "Input parameter not allowed in NON-VF mode of operations");
     EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers=auditor");
@@ -191,6 +199,11 @@ TEST_F(ChassisAccessTest, ARefusedCreateKeepsTheMappingThatWasThere)
                     {{user}, "missing LDAP role property (opcode 2)"});
     tarix::fail("getgroupgid", -77);
     EXPECT_REFUSALS(create, "LdapCfg", {{known, user, {"ChassisAccess", "user"}}, "Invalid Chassis Role"});
+    ASSERT_EQ(create("LdapCfg", {{"LdapRole", "ops"}, user}), "");
+    tarix::fail("secLdapMapRole", -1, 2);
+    EXPECT_REFUSALS(create, "LdapCfg",
+                    {{{"LdapRole", "ops"}, {"SwitchRole", "admin=1"}, {"HomeAD", "2"}, {"ChassisAccess", "admin"}},
+                     "The role map cannot be used"});
     tarix::fail("secLdapMapAttr", -1, 9);
     EXPECT_REFUSALS(create, "LdapCfg", {{known, user}, "The role map cannot be used"},
                     {{{"LdapRole", "new"}, user}, "The role map cannot be used"});

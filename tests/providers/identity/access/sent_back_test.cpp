@@ -41,6 +41,25 @@ TEST_F(SentBackTest, OnlyTheEditedValueChanges)
                     {{{"Server", "192.0.2.41"}, {"Secret", ""}}, "The shared secret must have 1 to 128 characters"});
 }
 
+TEST_F(SentBackTest, AnObjectKeepsItsSecretForACorrectedRequest)
+{
+    const struct {
+        int32_t opcode;
+        const char* name;
+        Value secret;
+    } requests[] = {
+        {MOX_OP_CREATE, "AAARadiusServer", {"Secret", "shared"}},
+        {MOX_OP_SET, "TacacsServer", {"secret", "shared"}},
+        {MOX_OP_CREATE, "SecAuthSecret", {"PeerSecret", "their-secret"}},
+        {MOX_OP_SET, "passwd", {"newPassword", "New-Pass12"}},
+        {MOX_OP_SET, "sshutil_pub_key_action", {"loginPassword", "remote-Pass1"}},
+    };
+    for (const auto& [opcode, name, secret] : requests) {
+        EXPECT_NE(run(opcode, name, {secret}), "") << name;
+        EXPECT_EQ(textOf(*last->find(secret.first.c_str())), secret.second) << name;
+    }
+}
+
 TEST_F(ChassisAccessTest, ARoleThatAnAccountLacksIsSentBack)
 {
     session.flags = 0;

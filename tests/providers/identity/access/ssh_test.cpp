@@ -32,6 +32,15 @@ TEST_F(SshTest, ASetChangesEachSettingThatItNames)
     EXPECT_EQ(secAcctDelete("user"), 0);
     EXPECT_EQ(read("sshutil"), (Object{{"userName", "admin\n"}, {"rekeyInterval", "1800"}}));
 
+    tarix::installCommand("/tarix/cliexec/sshutil", R"(case $1 in
+        allowuser) echo Named allowed user already exists. ;;
+        *) echo Rekey Time Interval is same as the input. ;;
+        esac
+        exit 1)");
+    EXPECT_EQ(change("sshutil", {{"userName", "admin"}, {"rekeyInterval", "1800"}}), "");
+    tarix::installCommand("/tarix/cliexec/sshutil", "exit 1");
+    EXPECT_EQ(change("sshutil", {{"rekeyInterval", "1800"}}), "internal command failure");
+
     tarix::installCommand("/tarix/cliexec/sshutil", "echo 'Configured Interval : 900'; echo Permission denied");
     EXPECT_EQ(read("sshutil")["error"], "0xffffffff Permission denied");
     EXPECT_EQ(list("sshutil")[0], (Object{{"rekeyInterval", "900"}}));

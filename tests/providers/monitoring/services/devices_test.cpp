@@ -54,7 +54,7 @@ TEST_F(Devices, AClearedPortLeavesTheQuarantine)
     EXPECT_EQ(call(quarantine, {{{"Action", "clear"}, {"portIndex", "5"}, {"Force", "1"}}}), "10024");
     EXPECT_EQ(call(quarantine, {{{"Action", "clear-all"}}}), "10024");
     tarix::fail("getQuarantGrpBmp", -1, 2);
-    EXPECT_EQ(call(quarantine, {{{"Action", "clear"}, {"portIndex", "2"}}}), "10024");
+    EXPECT_EQ(call(quarantine, {{{"Action", "clear"}, {"portIndex", "2"}}}), ""); // there are no sets
     EXPECT_EQ(call(quarantine, {{{"Action", "clear-all"}, {"Force", "1"}}}), "10024");
 
     EXPECT_EQ(call(quarantine, {{{"Action", "CLEAR"}, {"portIndex", "2"}}}), "");

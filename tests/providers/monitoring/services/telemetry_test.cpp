@@ -169,6 +169,18 @@ TEST_F(Telemetry, AServerWithoutAPortIsListedAndDeleted)
     EXPECT_EQ(columns(list(streams), "streamServerName"), Texts{"broker"});
 }
 
+TEST_F(Telemetry, ASchemaServerKeepsThePathOfItsAddress)
+{
+    const Values forms{{"appId", "raZarozod"}, {"schemaServerName", "forms"}};
+    ASSERT_EQ(create(builtInServers, {{"schemaServer", "forms;http://192.0.2.1:8081/v2"}}), "");
+    EXPECT_VALUES(read(schemas, forms), {"schemaServerIP", "192.0.2.1"}, {"schemaServerPort", "8081"});
+    sent();
+    EXPECT_EQ(edit(schemas, forms, {}), "");
+    EXPECT_EQ(sent(), "");
+    EXPECT_EQ(edit(schemas, forms, {{"securemode", "1"}}), "");
+    EXPECT_HOLDS(list(builtInServers).at(0).at("schemaServer"), "forms;https://192.0.2.1:8081/v2;");
+}
+
 TEST_F(Telemetry, EnumerationsFollowTheirQuery)
 {
     EXPECT_EQ(create(schemas, schema("forms", "192.0.2.1")), "");

@@ -140,6 +140,10 @@ TEST_F(ChassisMediaTest, GeAndEthernetPortsShowTheirOwnModules)
     const Value undiagnosed{"error", "DigitalDiag: DigitalDiag not supported in SFP (warning)"};
     EXPECT_VALUES(byId("3/ge1"), {"SerialNo", "ZB100301        "}, {"Location", "3/A/1"}, {"Wavelength", "1310"},
                   {"SfpType", "1"}, {"PowerOnTime", "-1"}, {"DigitalStatus", "-1"}, undiagnosed);
+    for (const int code : {1, -1}) { // no failures
+        tarix::fail("mdGetSfpHealth", code);
+        EXPECT_VALUES(byId(wwnOf(0)), {"DigitalStatus", "0"});
+    }
 
     const Values owner{{"CreationClassName", "Zorvant_Switch"}, {"Name", wwnText(wwn)}};
     const auto modules = follow("Switch", owner, "GigeModule_In_Switch");

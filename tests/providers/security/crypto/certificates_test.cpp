@@ -196,6 +196,13 @@ TEST_F(CertificatesTest, TheToolGetsValuesUnchangedAndItsExitCodesBecomeTexts)
         EXPECT_EQ(remove(actions, asDeleted), "kafka server CA certificate doesn't exist");
     }
 
+    const Values noNames{{"certificateName", ""}, {"caCertificate", ""}};
+    const auto https = of("cert", "https");
+    EXPECT_EQ(create(generator, https), "");
+    EXPECT_EQ(change(actions, https + import + noNames + Values{{"seccertmgmtOperation", "export"}}), "");
+    EXPECT_EQ(change(actions, https + import + noNames), "Missing certificate name");
+    EXPECT_EQ(importText(https + noNames, pem(https)), "");
+
     tarix::installCommand(tool, "cp $MOX_ROOT/tmp/csr_gen_input_inf $MOX_ROOT/input; echo \"$3\" >$MOX_ROOT/type");
     EXPECT_EQ(create(generator, of("csr", "fcap") + subject), "");
     EXPECT_EQ(readFile("/input"), "US\nOhio\nDayton\nA/B + Sons\n\n\n");
@@ -214,6 +221,10 @@ TEST_F(CertificatesTest, TheToolGetsValuesUnchangedAndItsExitCodesBecomeTexts)
         EXPECT_EQ(change(actions, of("ca-server", type) + import), error);
         EXPECT_NE(code(), 0);
     }
+    tarix::installCommand(tool, "echo 'Error: Use -client option for commoncert'");
+    EXPECT_VALUES(read("seccert_show", of("ca-server", "commoncert")),
+                  {"error", "Error: Use -client option for commoncert\n"});
+    tarix::installCommand(tool, "kill $$");
     EXPECT_VALUES(read("seccert_show", of("cert", "https")),
                   {"error", "Certificate details query failed due to unexpected close"});
     removeFile(tool);

@@ -91,6 +91,9 @@ TEST_F(TemplatesTest, EveryProtocolCarriesThemWithoutShowingThePassword)
         tarix::writeFile("/remote/192.0.2.30/site", "");
         EXPECT_EQ(change(actions, sent + Values{{"RemoteDirectory", ""}}), "") << "the user's home folder";
         EXPECT_EQ(readFile(remote + "/site"), readFile(remote + "/security/site_policy")) << protocol;
+        tarix::fail("secValidateFilename", 0, 2); // other platforms allow a blank
+        EXPECT_EQ(change(actions, sent + Values{{"RemoteDirectory", "/by " + protocol}}), "");
+        EXPECT_EQ(readFile(remote + "/by " + protocol), readFile(remote + "/security/site_policy"));
     }
     tarix::writeFile("/remote/2001:db8::30/policy", "[SSH]\nMac:hmac-sha1\n");
     EXPECT_EQ(change(actions, import + Values{{"RemoteHostIp", "2001:db8::30"}, {"RemoteDirectory", "/policy"}}), "");
@@ -241,6 +244,18 @@ TEST_F(TemplatesTest, OptionsAreSetAndCheckedOutsideATemplateToo)
     EXPECT_EQ(comply("zeroize-extension"), "This operation is not supported on this platform");
 
     TemplateGroup groups[TEMPLATE_GROUP_COUNT];
+    std::ranges::copy(TDefGrps, groups);
+    char unknown[] = "on"; // applied without a check, it turns nothing off
+    for (const char* name : {"FIPS", "Compliance"}) {
+        auto& group = groups[IS_GRP_VALID(name)];
+        group.present = 1;
+        for (auto& option : group.options)
+            option.value = option.code == OPT_END ? nullptr : unknown;
+    }
+    const auto bootProm = stored("fips.promallow");
+    EXPECT_EQ(cryptoCfgApplyData(groups), 2);
+    EXPECT_EQ(timesRun("fipscfg"), 0u);
+    EXPECT_EQ(stored("fips.promallow"), bootProm);
     std::ranges::copy(TDefGrps, groups);
     char list[] = "hmac-sha1";
     groups[IS_GRP_VALID("SSH")].present = 1;

@@ -24,6 +24,8 @@ TEST_F(PolicyTest, SecretsAreSetListedAndRemovedButNeverShown)
     for (const size_t length : {11, 41})
         EXPECT_EQ(send({setting(stranger, length)}),
                   "Secret keys must be a minimum of 12 characters and maximum of 40 characters.");
+    EXPECT_EQ(send({setting(stranger, 12) + Values{{"PEER_SECRET", "typed as it is, not encoded!"}}}),
+              "Secret keys must be a minimum of 12 characters and maximum of 40 characters.");
     const auto ending = [&](std::string_view end) {
         return Values{{"ACTION", "set"},
                       {"MEMBER", edge3},

@@ -324,6 +324,8 @@ TEST_F(AclTest, DistributionSettingsAreTheSameInEveryForm)
     tarix::fail("configSet", 1); // which also means that the value was stored
     EXPECT_EQ(change("ACLReject", {{"Name", own}, {"Distribution", "PWD=no"}}), "");
     EXPECT_EQ(tarix::journal(tarix::Event::Committed).size(), commits + 1);
+    tarix::fail("configUpdate", 1);
+    EXPECT_EQ(change("ACLReject", {{"Name", own}, {"Distribution", "PWD=no"}}), "");
 
     EXPECT_EQ(change("PolicyDistributeConfig", {{"SccDistributePermission", "Accept"}}), "Invalid input parameters");
     EXPECT_EQ(change("PolicyDistributeConfig",
@@ -360,6 +362,8 @@ TEST_F(AclTest, NothingIsSentUnlessEveryDestinationIsGood)
               "");
     EXPECT_EQ(textOf(*last->find("ActionError")),
               "Domain (258) - Should be between 0 and 255;Switch(" + stranger + ")  - Unreachable");
+    tarix::fail("fgetDomainLst", -3);
+    EXPECT_EQ(change("IPFilterConfig", {{"Action", "distribute"}}), "Get domains in fabric failed");
     EXPECT_TRUE(policies().receivers[2].received.empty());
 
     EXPECT_EQ(change("IPFilterConfig", {{"Action", "distribute"}, {"ActionParam", "domainId=0x2"}}), "");
