@@ -183,8 +183,8 @@ TEST(Presets, ShowSomethingOfEveryClassThatLists)
                                      "Zorvant_PhantomPort", "Zorvant_PhantomPortModule",
                                      // One object without properties.
                                      "Zorvant_AdirConfig",
-                                     // No longer served.
-                                     "Zorvant_FICONEmulationCfg", "Zorvant_IPPortStats"};
+                                     // Not served.
+                                     "Zorvant_FICONEmulationCfg", "Zorvant_HBAFCPortStats", "Zorvant_IPPortStats"};
     EXPECT_EQ(unseen, withNothingToList);
 }
 
