@@ -285,10 +285,8 @@ bool listsFabrics(std::string_view switchRole)
 // nothing, and others cannot be set here.
 std::optional<mox_obj_err_t> changeMapping(const std::string& ldapRole, const std::string& switchRole)
 {
-    if (const auto fault = validldapRole(ldapRole))
-        return invalidValue(*fault);
     const bool removes = switchRole.find(';') != switchRole.npos;
-    if (!removes && !validswRole(switchRole))
+    if (!isPlainArgument(ldapRole) || !isPlainArgument(switchRole))
         return securityError(-1, "Invalid input parameter");
     const auto map = readLdapRoleMap(secLdapConfigListClean);
     if (map.count < 0)
