@@ -90,8 +90,10 @@ Options parse(int count, char** arguments)
 bool chooseFabric(long fabricId)
 {
     for (const auto& [number, logicalSwitch] : tarix::model().switches) {
-        if (logicalSwitch.fabricId == fabricId)
-            return setMySwitch(number) == 0;
+        if (logicalSwitch.fabricId != fabricId)
+            continue;
+        setMySwitch(number);
+        return getMySwitch() == number;
     }
     return false;
 }

@@ -9,8 +9,10 @@
 
 #include "core/requests/roles.h"
 #include "platform/allocated.h"
+#include "platform/guards.h"
 #include "platform/result.h"
 #include "platform/session.h"
+#include "platform/switch/switch_records.h"
 #include "tarix/config.h"
 #include "tarix/geps.h"
 #include "tarix/switch.h"
@@ -149,11 +151,11 @@ bool actFor(const MOX_AsyncRecord& request)
     takeEnvironment(request);
     const int32_t number = request.context.logicalSwitch;
     const int32_t former = getMySwitch();
-    if (number < 0 || number >= logicalSwitchLimit || !tarix_fcsw_instances[number] || setMySwitch(number) != 0)
+    if (!mox::switchInstance(number) || !mox::selectSwitch(number))
         return false;
     if (number == former || configInit() >= 0)
         return true;
-    mox::bestEffort(setMySwitch(former)); // whose configuration is still open
+    setMySwitch(former); // whose configuration is still open
     return false;
 }
 

@@ -100,7 +100,7 @@ int32_t answerObjects(const tarix::IpcRequest& request)
 int32_t answerChassis(const tarix::IpcRequest& request)
 {
     MOX_EmChassisObject chassis{};
-    const int32_t status = em_GetChassisObject(&chassis);
+    const int32_t status = describeChassis(chassis);
     return status == 0 ? hand(request, &chassis, 1) : status;
 }
 
@@ -171,7 +171,7 @@ try {
     case mox::EM_ALL_OBJECTS:
         return bytesOf(swapOrder(answerObjects(request)));
     case mox::EM_OBJECT_COUNT:
-        return bytesOf(swapOrder(em_GetObjects(nullptr, 0)));
+        return bytesOf(swapOrder(countObjects()));
     case mox::EM_CHASSIS:
         return bytesOf(swapOrder(answerChassis(request)));
     case mox::asyncRecordMessage:

@@ -4,7 +4,6 @@
 #include "platform/result.h"
 #include "tarix/config.h"
 #include "tarix/geps.h"
-#include "tarix/switch.h"
 
 namespace mox {
 
@@ -14,10 +13,13 @@ LogicalSwitchGuard::LogicalSwitchGuard() : saved(getMySwitch())
 
 LogicalSwitchGuard::LogicalSwitchGuard(int logicalSwitch) : LogicalSwitchGuard()
 {
+    if (logicalSwitch >= switchRecordLimit)
+        fail(MOX_NOT_FOUND, format("Logical switch %d cannot be managed: the highest one is %d", logicalSwitch,
+                                   switchRecordLimit - 1));
     if (logicalSwitch == saved)
         return;
     // If the selection fails, nothing may run on the current logical switch instead, nor with its configuration.
-    if (setMySwitch(logicalSwitch) != 0)
+    if (!selectSwitch(logicalSwitch))
         fail(MOX_NOT_FOUND, format("Logical switch %d cannot be selected", logicalSwitch));
     if (configInit() < 0)
         fail(MOX_FAILED, format("The configuration of logical switch %d cannot be read", logicalSwitch));
@@ -25,7 +27,7 @@ LogicalSwitchGuard::LogicalSwitchGuard(int logicalSwitch) : LogicalSwitchGuard()
 
 LogicalSwitchGuard::~LogicalSwitchGuard()
 {
-    if (getMySwitch() != saved && (setMySwitch(saved) != 0 || configInit() < 0))
+    if (getMySwitch() != saved && (!selectSwitch(saved) || configInit() < 0))
         MOX_LOG(Important, "Logical switch %d cannot be selected again", saved);
 }
 

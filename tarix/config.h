@@ -20,10 +20,10 @@ struct ConfigString {
 [[nodiscard]] int configGet(const char* key, int type, void* value); // negative: no such value
 [[nodiscard]] int configGetDefault(const char* key, int type, void* value, int32_t otherwise);
 [[nodiscard]] int configSet(const char* key, int type, const void* value);
-[[nodiscard]] int configUpdate(void); // makes the changes of configSet permanent
+[[nodiscard]] int configUpdate(void); // makes the changes of configSet permanent; negative on failure
 
-[[nodiscard]] int configSetMyDomain(int domain);
-[[nodiscard]] int configFabOpModeSet(int mode);
+void configSetMyDomain(int domain);
+void configFabOpModeSet(int mode);
 
 void configProcessChassisInit(void);
 

@@ -24,20 +24,25 @@ enum EmState : int32_t {
 };
 
 struct EmInventory {
+    uint8_t reserved0[4];
     int32_t unit; // the slot of a blade
+    uint8_t reserved8[8];
     int32_t type; // EmBladeType
     int32_t state;
     uint32_t bladeType; // the blade id in bits 8 to 23
+    uint8_t reserved28[29];
     char model[43];
     uint8_t removable;
+    uint8_t reserved101[39];
     int32_t sensorGroups;
     struct {
         int32_t key;
         int32_t sensors;
     } sensorGroup[8];
+    uint8_t reserved208[4];
 };
 
-// One of the monitor's objects: a blade, or another unit that can be replaced.
+// A blade, or another unit that can be replaced, as the daemon moxd describes it to the library.
 struct EmObject {
     int32_t number; // its sensors have the ids number * 100 + 1 and up
     int32_t absent;
@@ -65,21 +70,17 @@ struct EmChassisObject {
 };
 static_assert(sizeof(EmChassisObject) == 280);
 
-[[nodiscard]] int em_GetObjects(EmObject* out, int room); // the number of objects, even when they do not all fit
-[[nodiscard]] int em_GetChassisObject(EmChassisObject*);
-
 // EM_CLASS_BLADE: the blade in a slot; -113: no such unit.
 [[nodiscard]] int em_GetOneInventory(int emClass, int unit, EmInventory*);
 
-[[nodiscard]] int em_get_hil_led_blade_disabled(int slot);
-[[nodiscard]] int em_get_slot_count(void);
+[[nodiscard]] int em_get_hil_led_blade_disabled(const EmInventory* blade); // 0: it is not disabled
+[[nodiscard]] int em_get_slot_count(int* count);                           // 0 ok
 [[nodiscard]] int em_IsTelcoModel(int* flag);
 [[nodiscard]] int em_IsSupplierBrandedSwitch(int); // sold under the name of a supplier
 [[nodiscard]] int em_GetEnclosureModel(uint32_t size, char* text);
 
 // The stored WWN of a logical switch, or of the chassis for -1.
 [[nodiscard]] int em_GetSwitchWWN(int logicalSwitch, uint8_t wwn[8]);
-[[nodiscard]] int em_GetFactoryWWN(int logicalSwitch, uint8_t wwn[8]); // the WWN set in the factory
 [[nodiscard]] int em_SetSwitchWWN(const uint8_t wwn[8]); // for the current logical switch; -118 or -119: not stored
 [[nodiscard]] int em_CommitSwitchWWN(void);
 // The offset of the WWNs reserved for one purpose (3: the chassis). -10: there are none.

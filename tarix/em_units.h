@@ -44,6 +44,7 @@ struct EmFruHeader {
 struct EmFru {
     int32_t objectClass;
     int32_t unit;
+    uint8_t reserved8[8];
     EmFruHeader header;
 };
 
@@ -62,8 +63,8 @@ struct EmFruUsage {
 [[nodiscard]] int em_obj_fru(int handle, EmFru*);
 [[nodiscard]] int emGetfru_record(int handle, EmFruUsage*);
 
-// "ENABLED", "VACANT", ...
-[[nodiscard]] int em_get_slot_inventory_status(const EmInventory*, char* text, int size, int);
+// Writes "ENABLED", "VACANT" or another word.
+void em_get_slot_inventory_status(const EmInventory*, char* text, int size, int);
 
 [[nodiscard]] int em_GetInventoryCount(int* count);
 [[nodiscard]] int em_GetInventoryFruInfo(EmFru* out, int count);
@@ -71,10 +72,12 @@ struct EmFruUsage {
 struct EmSupplierData {
     int32_t objectClass; // set by the caller, with `unit`
     int32_t unit;
+    uint8_t reserved8[12];
     char vendorPartNumber[21];
     char vendorSerialNumber[21];
     char vendorRevision[5];
     char serialNumber[13];
+    uint8_t reserved80[4];
 };
 [[nodiscard]] int em_GetSuppData(EmSupplierData*);
 [[nodiscard]] int em_GetChassisSN(char* text, int size);
@@ -94,15 +97,29 @@ struct EmChassisUnit {
     enum Code : int32_t { AIRFLOW = 0x03, INPUT = 0x7c };
 
     int32_t presence;
+    uint8_t reserved4[4];
     int32_t unit;
     int32_t type;
+    uint8_t reserved16[4];
     uint8_t headerVersion;
+    uint8_t reserved21[3];
     int32_t power;       // W: produced by a power supply, else used
     int32_t secondPower; // W: used by a blade; by a power supply, as a negative number
+    char partNumber[15];
+    char serialNumber[13];
+    uint8_t reserved60[4];
+    EmDate manufactured;
+    EmDate updated;
     int32_t hoursAlive;
     int32_t hoursAwake;
+    uint8_t invalid; // EmFruHeader::Invalid
+    uint8_t reserved81[3];
     int32_t code;
-    EmFruHeader header;
+    uint8_t reserved88[9];
+    char vendorId[11];
+    char vendorPartNumber[21];
+    char vendorSerialNumber[21];
+    char vendorRevision[14];
 };
 [[nodiscard]] int em_GetChassisObjectCount(int* count);
 [[nodiscard]] int em_GetChassisInfo(EmChassisUnit* out, const EmRange*);
@@ -110,7 +127,12 @@ struct EmChassisUnit {
 [[nodiscard]] int em_GetChassisPsCount(int* count);
 [[nodiscard]] int em_GetChassisFanCount(int* count);
 [[nodiscard]] int em_GetChassisWWNCount(int* count);
-[[nodiscard]] int em_GetChassisWWNcards_ID(int unit, uint32_t* generation);
+
+struct EmWwnCard {
+    uint32_t generation;
+    uint8_t reserved4[124];
+};
+[[nodiscard]] int em_GetChassisWWNcards_ID(int unit, EmWwnCard*);
 
 // ---- Readings
 
@@ -129,7 +151,9 @@ enum EmSensorType : int32_t { EM_TEMPERATURE = 1024, EM_FAN_SPEED = 2048, EM_VOL
 struct EmSensor {
     int32_t objectClass;
     int32_t unit;
+    uint8_t reserved8[8];
     int32_t state; // of its unit
+    uint8_t reserved20[4];
     int32_t type;
     int32_t number;
     int32_t status; // EmSensorState
@@ -156,23 +180,29 @@ struct EmTemperatures {
 struct EmSupplyStatus {
     enum State : int32_t { ABSENT = 0, FAULTY = 1, OK = 2, FAILED = 4, PREDICTS_FAILURE = 8 };
 
+    uint8_t reserved0[4];
     int32_t state;
     int32_t unknown; // 1: the state is not known
+    uint8_t reserved12[116];
 };
 [[nodiscard]] int em_GetOnePsHwStatus(int unit, EmSupplyStatus*);
 
 struct EmSupplyTemperature {
+    uint8_t reserved0[4];
     float celsius;
     int32_t error;
     int32_t state; // EmSensorState
+    uint8_t reserved16[112];
 };
 [[nodiscard]] int em_Get_PSTempSensor_Supported(int* supported); // 1
 [[nodiscard]] int em_GetOnePsTemp(int unit, EmSupplyTemperature*);
 [[nodiscard]] int em_GetOnePsVin(int unit, float* volts); // 1.11: it cannot be measured
 
 struct EmFanStatus {
+    uint8_t reserved0[32];
     int32_t state; // EmSensorState
     uint32_t speed;
+    uint8_t reserved40[88];
 };
 [[nodiscard]] int em_GetOneFanRpm(int unit, EmFanStatus*);
 
@@ -192,6 +222,7 @@ struct EmHistoryEntry {
     char partNumber[15];
     char serialNumber[13];
     uint8_t unit;
+    uint8_t reserved29;
     uint8_t event;
     uint8_t type;
     int32_t time;

@@ -21,24 +21,30 @@ enum ipAdmFlag : uint32_t {
 };
 
 struct ipAdmLocalAddrId {
-    int32_t interface;     // ipAdmInterface; of a blade: 0 eth0, 1 eth1
-    int32_t logicalSwitch; // for an IPADM_IPFC interface
+    uint8_t reserved0[8];
+    int32_t interface;     // ipAdmInterface
+    int32_t logicalSwitch; // of an IPADM_IPFC interface; of a blade: 0 eth0, 1 eth1
     int32_t ownerKind;     // ipAdmOwner
     int32_t owner;         // a logical switch, the number of a control processor, or the slot of a blade
     int32_t family;        // AF_INET or AF_INET6
+    uint8_t reserved28[4];
 };
 
 struct ipAdmGwAddrId {
     int32_t ownerKind;
     int32_t owner;
     int32_t family;
+    uint8_t reserved12[4];
 };
 
 constexpr int ipAdmLocalLimit = 79;
 constexpr int ipAdmGatewayLimit = 26;
 
-// A table whose arrays belong to the caller. On entry the counts are the sizes of the arrays.
+// A table whose arrays and areas belong to the caller. On entry the counts are the sizes of the arrays.
 struct ipAdmAddrTable {
+    using Area40 = uint8_t[140];
+    using Area44 = uint8_t[384];
+
     // AUTOCONFIGURATION and DHCPV6 both mean that the switch gets IPv6 addresses by itself.
     enum Flag : uint32_t { DHCP = 0x1, AUTOCONFIGURATION = 0x2, DHCPV6 = 0x4 };
 
@@ -52,6 +58,8 @@ struct ipAdmAddrTable {
     sockaddr_storage* gwAddrs;
     uint32_t* gwFlags;
     uint32_t flags;
+    Area40* reserved40;
+    Area44* reserved44;
 };
 
 // First read the ids of all addresses and gateways, including unset ones. Then ipAdmIpAddrGet fills in the rest of the
@@ -79,8 +87,10 @@ struct SwitchNameRequest {
     char name[32];
 };
 struct SwitchNameReply {
+    uint8_t reserved0[2];
     uint16_t code;    // 33: another logical switch has the name
     int32_t fabricId; // the fabric id of that logical switch
+    uint8_t reserved8[120];
 };
 [[nodiscard]] int ipAdmSwitchNameSet(int logicalSwitch, const SwitchNameRequest*, SwitchNameReply*);
 const char* mapErrorToStr(int code); // explains SwitchNameReply::code

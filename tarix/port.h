@@ -15,23 +15,28 @@ enum PortListing : int32_t { // the ports that an iterator visits
 
 // Walks the user ports of the current logical switch.
 struct PortIterator {
-    int32_t listing;
-    int32_t port;          // -1 before the first one
-    uint32_t sessionFlags; // of the session that asks
+    struct State {
+        uint8_t reserved0[20];
+        uint32_t sessionFlags; // of the session that asks; set by the caller
+    };
+
+    uint8_t reserved0[8];
+    State* state; // set by initPortIterator
+    uint8_t reserved12[116];
 };
 
-[[nodiscard]] int initPortIterator(PortIterator*, int listing);
+void initPortIterator(PortIterator*, int listing);
 [[nodiscard]] int hasNext(const PortIterator*);
-[[nodiscard]] int getNext(PortIterator*);
+void getNext(PortIterator*);
 [[nodiscard]] int getUserPort(const PortIterator*, int* port); // negative on failure
 void cleanIterator(PortIterator*);
 
-// Convert between user ports and slots with ports. Negative when there is no such port.
-[[nodiscard]] int fportGetSlot(SwitchHandle, int port, int* slot, int* subslot, int* portInSlot); // subslot may be NULL
-[[nodiscard]] int fchassisUserPortNumber(int slot, int, int portInSlot);
+// Convert between user ports and slots with ports.
+void fportGetSlot(SwitchHandle, int port, int* slot, int* subslot, int* portInSlot); // subslot may be NULL
+[[nodiscard]] int fchassisUserPortNumber(int slot, int, int portInSlot);             // negative: no such port
 [[nodiscard]] int get_max_phy_port(void); // one above the highest number of a physical port
 
-[[nodiscard]] int fgetPortName(SwitchHandle, int port, uint8_t wwn[8]);
+void fgetPortName(SwitchHandle, int port, uint8_t wwn[8]);
 [[nodiscard]] int getPortByPWWN(const uint8_t wwn[8]); // -1: unknown
 
 enum PortConfigBit : uint32_t { // of the first two words
@@ -54,6 +59,7 @@ enum GePortCapability : uint32_t { // of the first word
     GE_10G = 0x80,
     GE_EXTENSION = 0x20000, // carries tunnels of the extension service
 };
-[[nodiscard]] int fportGetGeCapBm(SwitchHandle, int gePort, uint32_t capabilities[2]);
+constexpr int geCapabilityWords = 8; // room for all; two are known
+[[nodiscard]] int fportGetGeCapBm(SwitchHandle, int gePort, uint32_t capabilities[geCapabilityWords]);
 
 } // extern "C"

@@ -10,12 +10,17 @@ struct FabricParameters {
         PORT_ID_FORMAT_1 = 0x400,
         PORT_ID_FORMAT_2 = 0x800,
     };
+
+    uint8_t reserved0[8];
     int32_t hbaTimeout; // ms, for requests to the management agents of HBAs
+    uint8_t reserved12[4];
     uint32_t flags;
+    uint8_t reserved20[60];
 };
 
 struct InteropParameters {
     int32_t mode;
+    uint8_t reserved4[20];
     int32_t domainOffset;
     int32_t fabricMode;
     int32_t defaultZone;
@@ -28,20 +33,25 @@ struct SwitchRecord {
     InteropParameters interop;
     int32_t domain;
     int32_t principalDomain;
-    int32_t portRecords;         // one above the highest port number with a port record
-    int32_t gePorts;             // one above the highest GE port number
-    int32_t userPorts;           // one above the highest user port number
-    int32_t domainLimit;         // one past the highest domain id
+    int32_t portRecords; // one above the highest port number with a port record
+    int32_t gePorts;     // one above the highest GE port number
+    uint8_t reserved136[28];
+    int32_t domainLimit; // one past the highest domain id
+    uint8_t reserved168[20];
+    int32_t userPorts; // one above the highest user port number
+    uint8_t reserved192[4];
     int32_t reconfigurationPort; // the port that caused the last reconfiguration of the fabric
     int32_t fabricState;         // 5 to 8: principal switch; 10 to 12: domain confirmed
+    uint8_t reserved204[2380];
 };
 
-// Alarm and warning limits of a reading of a media module, with the flags of those crossed.
+// Alarm and warning limits of a reading of a media module, with the flags of those crossed. Those of the temperature
+// are signed.
 struct MediaLimits {
-    int32_t highAlarm;
-    int32_t lowAlarm;
-    int32_t highWarning;
-    int32_t lowWarning;
+    uint16_t highAlarm;
+    uint16_t lowAlarm;
+    uint16_t highWarning;
+    uint16_t lowWarning;
     uint32_t flags;
 };
 
@@ -50,6 +60,7 @@ struct PeerRecord {
     enum Flag : uint32_t { DATA_VALID = 0x9 }; // either bit will do
 
     uint32_t flags;
+    uint8_t reserved4[4];
     uint32_t speeds;     // G: 0x8000 1, 0x4000 2, 0x2000 4, 0x1000 10, 0x800 8, 0x400 16, 0x200 32, 0x100 64, 0x20 50
     uint32_t mediaFlags; // bits 0-3 laser, 4 optical, 6-7 and 15 connector
     int32_t linkFailures;
@@ -61,21 +72,26 @@ struct PeerRecord {
     uint32_t phyType;
     uint8_t nodeWwn[8]; // of the neighbour
     uint8_t portWwn[8];
+    uint8_t reserved60[16];
     int32_t fecCorrected;
     int32_t fecUncorrected;
     int16_t temperature; // degrees Celsius
     uint16_t voltage;    // 0.1 mV
     int16_t current;     // 2 uA
-    int16_t txPower;     // 0.1 uW
-    int16_t rxPower;     // 0.1 uW
+    uint8_t reserved90[6];
+    int16_t txPower; // 0.1 uW
+    uint8_t reserved98[6];
+    int16_t rxPower; // 0.1 uW
+    uint8_t reserved106[14];
     uint32_t bbCredit;
     uint32_t peerBbCredit;
     uint32_t roundTripTime;
-    char vendor[17];
-    char partNumber[17];
-    char serialNumber[17];
+    char vendor[16]; // a text that fills its field has no NUL
+    char partNumber[16];
+    char serialNumber[16];
     char revision[2]; // the first byte may be 0
-    char dateCode[9];
+    char dateCode[8];
+    uint8_t reserved190[2];
     MediaLimits voltageLimits;
     MediaLimits temperatureLimits;
     MediaLimits currentLimits;
@@ -92,6 +108,7 @@ struct PortCounters {
     uint64_t txByteRate;
     uint64_t txPeakByteRate;
     uint64_t rxPeakByteRate;
+    uint64_t reserved64;
     uint64_t txFrames;
     uint64_t rxFrames;
     uint64_t txWords; // of 4 bytes
@@ -108,6 +125,7 @@ struct PortCounters {
     uint64_t class3Discards;
     uint64_t rxMulticastFrames;
     uint64_t txMulticastFrames;
+    uint64_t reserved200;
     uint64_t rxLinkResets;
     uint64_t txLinkResets;
     uint64_t rxOfflineSequences;
@@ -137,11 +155,15 @@ struct PortCounters {
     uint64_t type6Misses;
     uint64_t hardZoneMisses;
     uint64_t lunZoneMisses;
+    uint64_t reserved440;
     uint64_t linkLevelInterrupts;
     uint64_t txDiscards;
     uint64_t rxDiscards;
+    uint64_t reserved472[2];
     uint64_t pcsBlockErrors;
+    uint64_t reserved496[2];
     uint64_t fecUncorrected;
+    uint64_t reserved520[3];
     uint64_t timedOutFrames;
     uint64_t framesToProcess;
     uint64_t transmitterUnavailable;
@@ -149,11 +171,23 @@ struct PortCounters {
     uint64_t rxNonOperational;
 };
 
-// Loopback capabilities and power-on time of qualified optics, for each of their two variants.
+// What a chip knows of the qualified optics in one of its ports, for each of their two variants.
 struct OpticRecord {
-    uint8_t electricalWrap[2];
-    uint8_t opticalWrap[2];
-    uint16_t powerOnTime[2];
+    struct Wraps { // loopback capabilities
+        uint8_t electrical;
+        uint8_t reserved1[2];
+        uint8_t optical;
+    };
+    struct PowerOn {
+        uint16_t hours;
+        uint16_t reserved2;
+    };
+
+    uint8_t reserved0[2];
+    Wraps wraps[2];
+    uint8_t reserved10[18];
+    PowerOn powerOn[2];
+    uint8_t reserved36[480];
 };
 
 // One FC port. It counts as usable when it is VALID and not HIDDEN.
@@ -190,50 +224,81 @@ struct PortRecord {
         VE_PORT = 0x2000,
         EXTENSION = 0x3000, // either bit: a port of the extension service
     };
+    static constexpr uint32_t DPORT = 0xf0000000; // any of these bits in `dportState`: the port runs as a D_Port
 
+    uint8_t reserved0[48];
     uint32_t flags;
     uint32_t kind;
     uint32_t address; // 24-bit FC address
     uint8_t state;
+    uint8_t reserved61[179];
     uint32_t disableReason;
     uint32_t area;
+    uint8_t reserved248[40];
     uint32_t transitions;
+    uint8_t reserved292[212];
     uint32_t generation;
     uint32_t attributes;
     uint8_t addressByte; // last byte of the FC address; 19: the next higher one with these bits set
     uint8_t sharedAddressByte;
+    uint8_t chip; // counted from 1; 0 means the first one, too
+    uint8_t reserved515;
+    int16_t portOfChip;
+    uint8_t reserved518[2];
     uint16_t chipInstance;
+    uint8_t reserved522[38];
     uint32_t mediaPollTime;
-    uint32_t dportState; // not 0 while the port runs as a D_Port
+    uint8_t reserved564[4];
+    uint32_t dportState; // see DPORT
+    int32_t interfaceId; // of an Ethernet port, as `mac`
+    uint8_t reserved576[12];
+    uint8_t mac[6];
+    uint8_t reserved594[46];
     PeerRecord peer;
+    uint8_t reserved892[4];
     PortCounters counters;
     uint32_t bbCredit;
     uint32_t peerBbCredit;
+    uint8_t reserved1488[4];
     int32_t leDomain;
+    uint8_t reserved1496[12];
     uint32_t countersTime; // when the counters were read
-    uint32_t internal;     // INTERNAL_PORT bits: a port inside the switch, without buffers
+    uint8_t reserved1512[12];
+    uint32_t internal; // INTERNAL_PORT bits: a port inside the switch, without buffers
     uint32_t congestionPrimitives;
     uint32_t stateChange; // code of the last change
     uint32_t unknownInterrupts;
     uint32_t interrupts;
-    OpticRecord optic;
+    uint8_t reserved1544[16];
 };
 
 struct GePortRecord {
-    enum Flag : uint32_t { VALID = 0x1 };
+    enum Flag : uint32_t { VALID = 0x1, DISABLED = 0x20 };
 
+    uint8_t reserved0[48];
     uint32_t flags;
+    uint8_t reserved52[4];
+    uint8_t status; // 1: online
+    uint8_t reserved57[207];
+    uint8_t led;
+    uint8_t speedLed;
+    uint8_t reserved266[2];
     uint32_t mediaPollTime;
+    uint8_t reserved272[180];
 };
 
-constexpr int logicalSwitchLimit = 128;
+constexpr int logicalSwitchLimit = 128; // of their numbers
+constexpr int switchRecordLimit = 16;   // only the logical switches below this number have records
 constexpr int fcPortLimit = 1800;
 constexpr int gePortLimit = 256;
+constexpr int portsOfChip = 256;
 
 struct ChassisRecords {
-    SwitchRecord switches[logicalSwitchLimit]; // by logical switch
-    PortRecord ports[fcPortLimit];             // by user port
+    SwitchRecord switches[switchRecordLimit]; // by logical switch
+    PortRecord ports[fcPortLimit];            // by user port
+    uint8_t reserved2849344[7200];
     GePortRecord gePorts[gePortLimit];
+    OpticRecord optics[1][portsOfChip]; // by chip and by its port; there are as many chips as the switch has
 };
 
 // Which ports belong to a logical switch, and their type in the low seven bits.
@@ -244,7 +309,10 @@ struct PortMap {
         F_TRUNK = 6, // the logical port of a trunk of F-ports, but none of its links
         FCOE = 11,
     };
+
+    uint8_t reserved0[8];
     uint8_t fc[fcPortLimit];
+    uint8_t reserved1808[4];
     uint8_t ge[gePortLimit];
 };
 
@@ -253,15 +321,18 @@ enum class SwitchHandle : int32_t {};
 
 struct SwitchInstance {
     SwitchHandle handle;
-    ChassisRecords* records;
+    int32_t peerHandle;      // for fportGetPeerInfoDirect
+    ChassisRecords* records; // may be NULL, as `ports`
+    uint8_t reserved12[8];
     PortMap* ports;
 };
 
 extern "C" {
 
 // By logical switch; NULL where there is none.
-extern SwitchInstance* tarix_fcsw_instances[logicalSwitchLimit];
-// The shared records. NULL in a process that has not mapped them; it uses SwitchInstance::records instead.
+extern SwitchInstance* tarix_fcsw_instances[switchRecordLimit];
+// The shared records. NULL in a process that has not mapped them; it uses SwitchInstance::records of its logical
+// switch, or else of the first one.
 extern ChassisRecords* chassis_mmap_info;
 
 } // extern "C"

@@ -7,7 +7,7 @@ extern "C" {
 
 // The current logical switch of the calling thread, 0 to 127.
 [[nodiscard]] int getMySwitch(void);
-[[nodiscard]] int setMySwitch(int logicalSwitch);
+void setMySwitch(int logicalSwitch); // no effect when there is no such switch
 
 [[nodiscard]] int tarix_init(int logicalSwitch, int); // opens the switch services; 0 ok
 
@@ -20,18 +20,18 @@ extern "C" {
 [[nodiscard]] int fswitchBeaconSet(SwitchHandle, int on);
 [[nodiscard]] int fswitchisFCRCapable(SwitchHandle, int slot); // 1: its hardware routes between fabrics
 
-[[nodiscard]] int fgetNodeName(SwitchHandle, uint8_t wwn[8]);
-[[nodiscard]] int fgetMyDomain(SwitchHandle);                     // also while it is disabled; -1: none
-[[nodiscard]] int fsetMyDomain(int domain);                       // of the current logical switch, while it is disabled
-[[nodiscard]] int fisSwitch71FeatureCapable(SwitchHandle);        // 0: a control processor has older firmware
-[[nodiscard]] int fgetDomainLst(SwitchHandle, uint8_t list[256]); // the number of domains, then one byte for each
+void fgetNodeName(SwitchHandle, uint8_t wwn[8]);           // writes nothing on failure
+[[nodiscard]] int fgetMyDomain(SwitchHandle);              // also while it is disabled; -1: none
+void fsetMyDomain(int domain);                             // of the current logical switch, while it is disabled
+[[nodiscard]] int fisSwitch71FeatureCapable(SwitchHandle); // 0: a control processor has older firmware
+void fgetDomainLst(SwitchHandle, uint8_t list[256]);       // the number of domains, then one byte for each
 [[nodiscard]] int ffabGetWwn(SwitchHandle, int domain, uint8_t wwn[8]);
 
 // 24-bit FC address of a domain's controller; -1: none.
 [[nodiscard]] int fabGetElementID(const SwitchRecord*, int domain);
 
 // WWNs and their texts of 23 characters, "10:00:02:0a:0b:00:00:01".
-char* wwnfmt_r(const uint8_t wwn[8], char* text, int size);
-[[nodiscard]] int wwnscanf(const char* text, uint8_t wwn[8]); // 0, or -1 when the text is no WWN
+void wwnfmt_r(const uint8_t wwn[8], char* text, int size);
+[[nodiscard]] int wwnscanf(const char* text, uint8_t wwn[8]); // negative when the text is no WWN
 
 } // extern "C"

@@ -34,8 +34,9 @@ protected:
     // Goes to another logical switch, and sends the next requests there.
     void enter(int logicalSwitch)
     {
-        ASSERT_EQ(setMySwitch(logicalSwitch), 0);
-        ASSERT_EQ(fgetNodeName(SwitchHandle(logicalSwitch), wwn), 0);
+        setMySwitch(logicalSwitch);
+        ASSERT_EQ(getMySwitch(), logicalSwitch);
+        fgetNodeName(SwitchHandle(logicalSwitch), wwn);
     }
 
     InstancePtr object(const MOX_ClassId& id) { return newObject(&session, wwn, id); }

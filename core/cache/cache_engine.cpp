@@ -23,6 +23,7 @@
 
 #include "core/objects/class_table.h"
 #include "platform/allocated.h"
+#include "platform/guards.h"
 #include "platform/result.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
@@ -157,7 +158,7 @@ bool wantsFlush(int32_t (*globalCheck)(int32_t*))
 // Selects the entry's logical switch; false when that no longer exists.
 bool enterSwitch(const Entry& entry)
 {
-    return setMySwitch(entry.provider.partitionId) == 0;
+    return mox::selectSwitch(entry.provider.partitionId);
 }
 
 void checkChange(Entry& entry)

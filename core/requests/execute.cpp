@@ -124,11 +124,11 @@ bool runsAlone(int32_t opcode, const MOX_Instance& object)
 
 std::optional<Wwn> wwnOf(int logicalSwitch)
 {
-    const auto* instance = tarix_fcsw_instances[logicalSwitch];
-    if (!instance)
-        return std::nullopt;
+    const auto* instance = switchInstance(logicalSwitch);
     Wwn wwn{};
-    return fgetNodeName(instance->handle, wwn.data()) == 0 ? std::optional(wwn) : std::nullopt;
+    if (instance)
+        fgetNodeName(instance->handle, wwn.data());
+    return wwn != Wwn{} ? std::optional(wwn) : std::nullopt;
 }
 
 // One of the logical switches on which an operation runs.

@@ -132,7 +132,7 @@ MOX_Result MOX_Initialize(const char* appName, MOX_Session* session, const int32
     session->majorVersion = version[0];
     session->minorVersion = version[1];
     if (wwnOut)
-        bestEffort(fgetNodeName(switchHandle(), wwnOut)); // calls for WWN 0 are refused
+        fgetNodeName(switchHandle(), wwnOut); // calls for WWN 0 are refused
 
     return guarded([&] {
         // With std::call_once, an exception would pass through the C library and end the process.

@@ -160,6 +160,13 @@ int32_t userPortOf(const std::optional<SlotPort>& at)
     return at ? fchassisUserPortNumber(at->slot, 0, at->port) : -1;
 }
 
+SlotPort placeOf(int32_t port)
+{
+    SlotPort place{-1, -1};
+    fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port);
+    return place;
+}
+
 std::optional<int32_t> process_slot_str(std::string_view text)
 {
     return number(nextPart(text, '/'));

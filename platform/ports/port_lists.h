@@ -18,6 +18,7 @@ struct SlotPort {
 
 std::optional<SlotPort> process_slotport_str(std::string_view text);
 int32_t userPortOf(const std::optional<SlotPort>&);             // negative when there is no such port
+SlotPort placeOf(int32_t port);                                 // {-1, -1} when there is no such user port
 std::optional<int32_t> process_slot_str(std::string_view text); // ignores a "/" and what follows it
 
 // Returns the items that MOXQMTPortListParser puts into its list.

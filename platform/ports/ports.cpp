@@ -69,18 +69,20 @@ std::vector<int32_t> listedPorts(const MOX_Session* session, int32_t listing)
 {
     std::vector<int32_t> ports;
     PortIterator iterator{};
-    bool isComplete = initPortIterator(&iterator, listing) >= 0;
+    initPortIterator(&iterator, listing);
+    const bool isReady = iterator.state != nullptr;
+    if (isReady)
+        iterator.state->sessionFlags = session ? session->flags : 0;
     bool hasPorts = false;
-    iterator.sessionFlags = session ? session->flags : 0;
-    while (isComplete && hasNext(&iterator)) {
+    while (isReady && hasNext(&iterator)) {
         int port = 0;
         hasPorts = true;
-        isComplete = getNext(&iterator) >= 0;
-        if (isComplete && getUserPort(&iterator, &port) >= 0)
+        getNext(&iterator);
+        if (getUserPort(&iterator, &port) >= 0)
             ports.push_back(port);
     }
     cleanIterator(&iterator);
-    if (!isComplete || (hasPorts && ports.empty()))
+    if (!isReady || (hasPorts && ports.empty()))
         fail(MOX_FAILED, "The ports cannot be listed");
     return ports;
 }
@@ -96,7 +98,7 @@ std::vector<Wwn> mox_GetFilteredPortList(const MOX_Session* session, int32_t lis
 Wwn portWwn(int32_t port)
 {
     Wwn wwn{};
-    bestEffort(fgetPortName(switchHandle(), port, wwn.data())); // zero for a port that is gone
+    fgetPortName(switchHandle(), port, wwn.data()); // zero for a port that is gone
     return wwn;
 }
 

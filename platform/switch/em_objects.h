@@ -2,6 +2,7 @@
 // environmental monitor.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <span>
@@ -10,7 +11,7 @@
 #include <mox/records.h>
 
 #include "platform/big_endian.h"
-#include "tarix/em.h"
+#include "tarix/em_units.h"
 
 using MOX_EmObject = EmObject;
 using MOX_EmChassisObject = EmChassisObject;
@@ -33,6 +34,23 @@ int32_t getObjNumSensors(const MOX_EmObject&);
 int32_t getSensorID(const MOX_EmObject&, int32_t sensor);
 // Counts the sensors that the current logical switch sees: its own and those of the chassis.
 int32_t getNumSensors(EmObjects);
+
+// Reads a list of the environment monitor, ten records at a time, until `visit` returns true. Returns 0, or the
+// monitor's code.
+template <typename Record>
+int readInRanges(int count, int (*read)(Record*, const EmRange*), auto&& visit)
+{
+    constexpr int rangeSize = 10;
+    for (int first = 0; first < count; first += rangeSize) {
+        Record records[rangeSize] = {};
+        const EmRange range{first, first + std::min(rangeSize, count - first)};
+        if (const int status = read(records, &range))
+            return status;
+        if (std::any_of(records, records + (range.end - first), visit))
+            break;
+    }
+    return 0;
+}
 
 // ---- Messages between the library and the daemon. The asking side makes a shared segment for the records, which have
 // their layout in memory but integers in network byte order.

@@ -29,8 +29,8 @@ bool isEmbeddedSwitch()
 
 int32_t mox_getNumOfSlots()
 {
-    const int slots = em_get_slot_count();
-    return slots < 0 ? -1 : slots;
+    int slots = 0;
+    return em_get_slot_count(&slots) == 0 ? slots : -1;
 }
 
 const char* getPSFanstring(int32_t code, bool quiet)

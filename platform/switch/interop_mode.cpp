@@ -270,10 +270,12 @@ void interop_mode_set_wwn(const Wwn& wwn)
     MOX_LOG(Important, "WWN has been set to %s", wwnText(wwn.data()).c_str());
 }
 
+// The default switch gets the WWN of the chassis. No other may have that one, so it keeps its own.
 void restoreFactoryWwn()
 {
+    constexpr int chassis = -1;
     Wwn factory{};
-    if (em_GetFactoryWWN(getMySwitch(), factory.data()) == 0)
+    if (getMySwitch() == 0 && em_GetSwitchWWN(chassis, factory.data()) == 0)
         interop_mode_set_wwn(factory);
 }
 
@@ -360,12 +362,12 @@ InteropStatus configSetInteropMode(const InteropMode& wanted)
     const auto* record = switchRecord();
     if (record && !setFabricParameters(wanted, *record))
         return {MODE_NOT_STORED, status};
-    if (wanted.openFabric && !wanted.durvelFabric && configFabOpModeSet(0) < 0)
-        return {MODE_NOT_STORED, status};
+    if (wanted.openFabric && !wanted.durvelFabric)
+        configFabOpModeSet(0);
     if (!isNative(wanted) && !(isDurvelFabric(wanted) && isUnchanged)) {
         const int32_t domain = domainFor(wanted, fgetMyDomain(switchHandle()), record ? record->domainLimit : 0);
-        if (fsetMyDomain(domain) < 0 || configSetMyDomain(domain) < 0)
-            return {MODE_NOT_STORED, status};
+        fsetMyDomain(domain);
+        configSetMyDomain(domain);
     }
 
     Settings settings;

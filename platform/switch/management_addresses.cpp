@@ -23,10 +23,13 @@ struct PlatformTable {
     ipAdmGwAddrId gwIds[ipAdmGatewayLimit];
     sockaddr_storage gwAddrs[ipAdmGatewayLimit];
     uint32_t gwFlags[ipAdmGatewayLimit];
+    alignas(8) ipAdmAddrTable::Area40 area40;
+    alignas(8) ipAdmAddrTable::Area44 area44;
 
     ipAdmAddrTable record(int32_t localCount, int32_t gwCount, uint32_t flags)
     {
-        return {localCount, localIds, localAddrs, localPrefixes, localFlags, gwCount, gwIds, gwAddrs, gwFlags, flags};
+        return {localCount, localIds, localAddrs, localPrefixes, localFlags, gwCount,
+                gwIds,      gwAddrs,  gwFlags,    flags,         &area40,    &area44};
     }
 };
 
@@ -204,6 +207,8 @@ int32_t getIPAddresses(AddressTable& out)
 
     out = {};
     out.flags = record.flags;
+    out.area40 = std::to_array(arrays.area40);
+    out.area44 = std::to_array(arrays.area44);
     for (int32_t i = 0; i < std::min(record.localCount, ipAdmLocalLimit); ++i)
         out.local.push_back({arrays.localIds[i], arrays.localAddrs[i], arrays.localPrefixes[i], arrays.localFlags[i]});
     for (int32_t i = 0; i < std::min(record.gwCount, ipAdmGatewayLimit); ++i)
@@ -214,7 +219,8 @@ int32_t getIPAddresses(AddressTable& out)
 int32_t get_local_ifidx(const AddressTable& table, const AddressOwner& owner, int32_t interface)
 {
     const auto found = std::find_if(table.local.begin(), table.local.end(), [&](const LocalAddress& slot) {
-        return slot.id.family == AF_INET && slot.belongsTo(static_cast<ipAdmInterface>(interface), owner);
+        return slot.id.family == AF_INET && slot.belongsTo(IPADM_ETHERNET, owner) &&
+               (owner.kind != IPADM_BLADE || slot.id.logicalSwitch == interface);
     });
     return found == table.local.end() ? -1 : static_cast<int32_t>(found - table.local.begin());
 }
@@ -237,6 +243,8 @@ int32_t setIPAddresses(const AddressTable& table)
         arrays.gwAddrs[i] = gateway.address;
         arrays.gwFlags[i] = gateway.flags;
     }
+    std::ranges::copy(table.area40, arrays.area40);
+    std::ranges::copy(table.area44, arrays.area44);
     const auto record = arrays.record(static_cast<int32_t>(localCount), static_cast<int32_t>(gwCount), table.flags);
     return ipAdmIpAddrSet(&record, 0, 0);
 }

@@ -2,6 +2,7 @@
 // each logical switch.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -60,6 +61,9 @@ struct AddressTable {
     std::vector<LocalAddress> local;
     std::vector<Gateway> gateways;
     uint32_t flags = 0; // ipAdmAddrTable::Flag
+    // Data of the platform that go back to it as they are.
+    std::array<uint8_t, sizeof(ipAdmAddrTable::Area40)> area40{};
+    std::array<uint8_t, sizeof(ipAdmAddrTable::Area44)> area44{};
 
     bool dhcp() const { return flags & ipAdmAddrTable::DHCP; }
     bool autoconfiguration() const { return flags & ipAdmAddrTable::AUTOCONFIGURATION; }
@@ -70,8 +74,9 @@ struct AddressTable {
 [[nodiscard]] int32_t getIPAddresses(AddressTable&);
 [[nodiscard]] int32_t setIPAddresses(const AddressTable&);
 
-// Returns the position of an owner's IPv4 slot among the local ones, or -1. Blades have the interfaces 0 and 1.
-int32_t get_local_ifidx(const AddressTable&, const AddressOwner&, int32_t interface = IPADM_ETHERNET);
+// Returns the position of an owner's IPv4 slot among the local ones, or -1. Blades have the Ethernet interfaces 0
+// and 1.
+int32_t get_local_ifidx(const AddressTable&, const AddressOwner&, int32_t interface = 0);
 
 // ---- One slot
 

@@ -1,15 +1,12 @@
 #include "platform/switch/switch_records.h"
 
-#include "platform/result.h"
-
 namespace mox {
 
 namespace {
 
 const SwitchInstance* currentInstance()
 {
-    const int current = getMySwitch();
-    return current >= 0 && current < logicalSwitchLimit ? tarix_fcsw_instances[current] : nullptr;
+    return switchInstance(getMySwitch());
 }
 
 } // namespace
@@ -23,7 +20,7 @@ SwitchHandle switchHandle()
 Wwn switchWwn()
 {
     Wwn wwn{};
-    bestEffort(fgetNodeName(switchHandle(), wwn.data())); // no switch has the zero WWN
+    fgetNodeName(switchHandle(), wwn.data()); // no switch has the zero WWN
     return wwn;
 }
 
@@ -39,7 +36,7 @@ const ChassisRecords* chassisRecords()
         return chassis_mmap_info;
     const auto* instance = currentInstance();
     if (!instance || !instance->records)
-        instance = tarix_fcsw_instances[0];
+        instance = switchInstance(0);
     return instance ? instance->records : nullptr;
 }
 
@@ -47,7 +44,7 @@ const SwitchRecord* switchRecord()
 {
     auto* records = chassisRecords();
     const int current = getMySwitch();
-    return records && current >= 0 && current < logicalSwitchLimit ? &records->switches[current] : nullptr;
+    return records && current >= 0 && current < switchRecordLimit ? &records->switches[current] : nullptr;
 }
 
 bool isDomainId(int64_t id)

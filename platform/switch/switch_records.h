@@ -7,6 +7,12 @@
 
 namespace mox {
 
+// Returns NULL when there is no such logical switch.
+inline const SwitchInstance* switchInstance(int logicalSwitch)
+{
+    return logicalSwitch >= 0 && logicalSwitch < switchRecordLimit ? tarix_fcsw_instances[logicalSwitch] : nullptr;
+}
+
 // The handle of the current logical switch, which the switch and port services take.
 SwitchHandle switchHandle();
 Wwn switchWwn();

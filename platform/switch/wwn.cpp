@@ -38,7 +38,7 @@ int32_t mox_string_to_wwn(const char* text, uint8_t wwn[8])
     const size_t length = strlen(text);
     if (length != textLength)
         return length > 0 ? static_cast<int32_t>(length) : -1;
-    const int status = wwnscanf(text, wwn);
+    const int status = std::min(wwnscanf(text, wwn), 0);
     if (status != 0)
         memset(wwn, 0, sizeof(Wwn));
     return status;
@@ -61,7 +61,8 @@ std::optional<Wwn> parseWwn(std::string_view text)
 std::string wwnText(const uint8_t wwn[8])
 {
     char text[24];
-    return wwnfmt_r(wwn, text, sizeof text);
+    wwnfmt_r(wwn, text, sizeof text);
+    return text;
 }
 
 [[noreturn]] static void failToList()
@@ -72,8 +73,7 @@ std::string wwnText(const uint8_t wwn[8])
 std::vector<uint8_t> fabricDomains()
 {
     uint8_t list[257]{};
-    if (fgetDomainLst(switchHandle(), list) < 0)
-        failToList();
+    fgetDomainLst(switchHandle(), list);
     return {list + 1, list + 1 + list[0]};
 }
 

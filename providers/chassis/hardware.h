@@ -6,6 +6,7 @@
 #include "core/kit/provider.h"
 #include "platform/allocated.h"
 #include "platform/application_error.h"
+#include "platform/switch/em_objects.h"
 #include "tarix/em_units.h"
 
 namespace mox {
@@ -75,23 +76,6 @@ inline std::string paddedDate(const EmDate& date)
 }
 
 // ---- Lists
-
-// Reads a list of the environment monitor, ten records at a time, until `visit` returns true. Returns 0, or the
-// monitor's code.
-template <typename Record>
-int readInRanges(int count, int (*read)(Record*, const EmRange*), auto&& visit)
-{
-    constexpr int rangeSize = 10;
-    for (int first = 0; first < count; first += rangeSize) {
-        Record records[rangeSize] = {};
-        const EmRange range{first, first + std::min(rangeSize, count - first)};
-        if (const int status = read(records, &range))
-            return status;
-        if (std::any_of(records, records + (range.end - first), visit))
-            break;
-    }
-    return 0;
-}
 
 // Finds the first unit of the chassis that passes the test. Returns 0, even if there is none, or the monitor's code.
 int findChassisUnit(std::optional<EmChassisUnit>& found, auto&& test)

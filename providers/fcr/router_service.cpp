@@ -50,7 +50,7 @@ std::optional<Wwn> scanWwn(std::string_view text)
 {
     constexpr size_t longest = 23;
     Wwn wwn{};
-    if (text.size() > longest || wwnscanf(std::string(text).c_str(), wwn.data()) != 0)
+    if (text.size() > longest || wwnscanf(std::string(text).c_str(), wwn.data()) < 0)
         return std::nullopt;
     return wwn;
 }

@@ -123,7 +123,7 @@ int32_t getNextGigePort(int32_t previous)
     const auto* members = portMap();
     const int32_t limit = current && members ? std::min(current->gePorts, gePortLimit) : 0;
     for (int32_t port = std::clamp(previous, -1, gePortLimit) + 1; port < limit; ++port) {
-        uint32_t capabilities[2]{};
+        uint32_t capabilities[geCapabilityWords]{};
         if (members->ge[port] & PortMap::MEMBER && fportGetGeCapBm(switchHandle(), port, capabilities) >= 0 &&
             capabilities[0] & GE_EXTENSION)
             return port;

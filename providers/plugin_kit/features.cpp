@@ -39,7 +39,7 @@ bool runsFcoe(int32_t slot)
 {
     EmInventory blade{};
     return em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) == 0 && getBladeId(blade.bladeType) == ethernetBlade &&
-           blade.state == EM_ON && em_get_hil_led_blade_disabled(slot) == 0;
+           blade.state == EM_ON && em_get_hil_led_blade_disabled(&blade) == 0;
 }
 
 } // namespace

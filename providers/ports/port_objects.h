@@ -40,13 +40,6 @@ inline bool actsAsFPort(const PortRecord& record)
     return record.kind & PortRecord::F_PORT && !followsMaster && !(record.flags & PortRecord::NOT_F_PORT);
 }
 
-inline SlotPort placeOf(int32_t port)
-{
-    SlotPort place{-1, -1};
-    bestEffort(fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port));
-    return place;
-}
-
 inline std::string slotPortOf(int32_t port)
 {
     return slotPortText(placeOf(port));

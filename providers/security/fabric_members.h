@@ -14,7 +14,7 @@ namespace mox::policy {
 inline Wwn wwnOfMember(const std::string& text)
 {
     Wwn parsed{};
-    return wwnscanf(text.c_str(), parsed.data()) == 0 ? parsed : Wwn{};
+    return wwnscanf(text.c_str(), parsed.data()) >= 0 ? parsed : Wwn{};
 }
 
 // The domain id of a switch; 0 or less when it is not in the fabric.

@@ -4,13 +4,35 @@
 
 #include "tarix/standin/control.h"
 #include "tarix/standin/events.h"
+#include "tarix/standin/presets.h"
+#include "tarix/standin/used_memory.h"
 
-SwitchInstance* tarix_fcsw_instances[logicalSwitchLimit];
+SwitchInstance* tarix_fcsw_instances[switchRecordLimit];
 ChassisRecords* chassis_mmap_info;
 
 namespace tarix {
 
 namespace {
+
+constexpr int peerHandles = 0x100; // the handle of a logical switch for questions to the other end of a link
+
+GePortRecord emptyGePort()
+{
+    GePortRecord port{};
+    markUnread(port.reserved0, port.reserved52, port.reserved57, port.reserved266, port.reserved272);
+    return port;
+}
+
+OpticRecord emptyOptic()
+{
+    OpticRecord optic{};
+    markUnread(optic.reserved0, optic.reserved10, optic.reserved36);
+    for (auto& wraps : optic.wraps)
+        markUnread(wraps.reserved1);
+    for (auto& powerOn : optic.powerOn)
+        markUnread(powerOn.reserved2);
+    return optic;
+}
 
 void changeOwner(int port, bool gePort, int to)
 {
@@ -31,6 +53,40 @@ void changeOwner(int port, bool gePort, int to)
 }
 
 } // namespace
+
+SwitchRecord SharedRecords::emptySwitch()
+{
+    SwitchRecord record{};
+    markUnread(record.fabric.reserved0, record.fabric.reserved12, record.fabric.reserved20, record.interop.reserved4,
+               record.reserved136, record.reserved168, record.reserved192, record.reserved204);
+    return record;
+}
+
+PortRecord SharedRecords::emptyPort()
+{
+    PortRecord port{};
+    markUnread(port.reserved0, port.reserved61, port.reserved248, port.reserved292, port.reserved515, port.reserved518,
+               port.reserved522, port.reserved564, port.reserved576, port.reserved594, port.reserved892,
+               port.reserved1488, port.reserved1496, port.reserved1512, port.reserved1544);
+    port.dportState = usedMemory<uint32_t>() & ~PortRecord::DPORT;
+    PeerRecord& peer = port.peer;
+    markUnread(peer.reserved4, peer.reserved60, peer.reserved90, peer.reserved98, peer.reserved106, peer.reserved190);
+    PortCounters& counters = port.counters;
+    markUnread(counters.reserved64, counters.reserved200, counters.reserved440, counters.reserved472,
+               counters.reserved496, counters.reserved520);
+    return port;
+}
+
+SharedRecords::SharedRecords()
+{
+    std::ranges::fill(switches, emptySwitch());
+    std::ranges::fill(ports, emptyPort());
+    std::ranges::fill(gePorts, emptyGePort());
+    markUnread(reserved2849344);
+    std::fill_n(optics[0], portsOfChip, emptyOptic());
+    for (auto& chip : opticsOfFurtherChips)
+        std::ranges::fill(chip, emptyOptic());
+}
 
 LogicalSwitch* findSwitch(int number)
 {
@@ -53,11 +109,13 @@ LogicalSwitch& createSwitch(int number, int fabricId)
     LogicalSwitch& created = model().switches[number];
     created.number = number;
     created.fabricId = fabricId;
-    created.instance = {SwitchHandle(number), &model().records, &created.ports};
+    created.wwn = switchWwn(thisSwitch + number);
+    created.instance = {SwitchHandle(number), peerHandles + number, &model().records, {}, &created.ports};
+    markUnread(created.instance.reserved12, created.ports.reserved0, created.ports.reserved1808);
     tarix_fcsw_instances[number] = &created.instance;
 
     SwitchRecord& record = model().records.switches[number];
-    record = {};
+    record = SharedRecords::emptySwitch();
     record.fabric.hbaTimeout = 2000;
     record.domain = record.principalDomain = 1;
     record.domainLimit = 240;
@@ -73,7 +131,7 @@ void deleteSwitch(int number)
     if (LogicalSwitch* deleted = findSwitch(number))
         announce(SwitchDeleted{*deleted});
     tarix_fcsw_instances[number] = nullptr;
-    model().records.switches[number] = {};
+    model().records.switches[number] = SharedRecords::emptySwitch();
     model().switches.erase(number);
 }
 

@@ -52,6 +52,15 @@ struct Chassis {
     int slots = 0;
 };
 
+// The shared records of a switch with several chips. What no reader knows holds something else than zero.
+struct SharedRecords : ChassisRecords {
+    SharedRecords();
+    static SwitchRecord emptySwitch();
+    static PortRecord emptyPort();
+
+    OpticRecord opticsOfFurtherChips[3][portsOfChip];
+};
+
 using ConfigValue = std::variant<int32_t, std::string>;
 
 struct LogicalSwitch {
@@ -68,7 +77,6 @@ struct LogicalSwitch {
 
     std::map<std::string, ConfigValue> config;
     std::map<std::string, ConfigValue> committedConfig; // survives a restart
-    std::optional<Wwn> factoryWwn;                      // set while the switch has another WWN
 
     PortMap ports{}; // marks the ports of this switch
     SwitchInstance instance{};
@@ -119,7 +127,7 @@ struct GePort {
 struct Model {
     Chassis chassis;
     std::map<int, LogicalSwitch> switches; // by number
-    ChassisRecords records{};
+    SharedRecords records;
     std::map<int, Port> ports; // by user port number
     std::map<int, GePort> gePorts;
 

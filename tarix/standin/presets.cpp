@@ -45,7 +45,6 @@ void addPort(int port, int slot, int portInSlot)
 LogicalSwitch& addSwitch(int number, int fabricId, int domain, const std::string& name)
 {
     LogicalSwitch& created = createSwitch(number, fabricId);
-    created.wwn = switchWwn(thisSwitch + number);
     created.name = name;
     created.config["http.port"] = 80;
     created.config["switch.interopMode"] = 0;

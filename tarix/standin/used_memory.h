@@ -17,4 +17,11 @@ Record usedMemory()
     return record;
 }
 
+// The same for the gaps of a record whose other fields are 0 at first.
+template <typename... Gaps>
+void markUnread(Gaps&... gaps)
+{
+    (std::memset(&gaps, 0xa5, sizeof gaps), ...);
+}
+
 } // namespace tarix

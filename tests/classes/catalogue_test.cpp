@@ -188,6 +188,23 @@ TEST(Presets, ShowSomethingOfEveryClassThatLists)
     EXPECT_EQ(unseen, withNothingToList);
 }
 
+// The switch OS may not have mapped its records, or have none for a logical switch.
+TEST_F(Catalogue, ClassesAreReadWithoutTheSharedRecords)
+{
+    auto& instance = *tarix_fcsw_instances[0];
+    instance.records = nullptr;
+    instance.ports = nullptr;
+    const std::pair<ChassisRecords*, SwitchInstance*> cases[] = {
+        {chassis_mmap_info, &instance}, {nullptr, &instance}, {nullptr, nullptr}};
+    for (const auto& [records, first] : cases) {
+        chassis_mmap_info = records;
+        tarix_fcsw_instances[0] = first;
+        for (const auto& entry : std::span(classes, num_classes))
+            if (entry.operations->enumerateInstances)
+                listsSomething(session, wwn, entry);
+    }
+}
+
 using Joins = ChassisTest;
 
 TEST_F(Joins, WrappersListTheObjectsOfEachLogicalSwitch)

@@ -129,6 +129,13 @@ TEST_F(ExecuteTest, RefusesOperationsThatNobodyRuns)
                   "NULL input paramters");
 }
 
+TEST_F(ExecuteTest, ALogicalSwitchWithoutRecordsIsRefused)
+{
+    tarix::environment().logicalSwitch = switchRecordLimit;
+    EXPECT_RESULT(run(MOX_OP_GET, 1), MOX_NOT_FOUND, "Logical switch 16 cannot be managed: the highest one is 15");
+    EXPECT_TRUE(calls.empty());
+}
+
 TEST_F(ExecuteTest, TheFirstObjectThatFailsEndsTheOperation)
 {
     answers = {MOX_NOT_FOUND, MOX_SUCCESS};

@@ -33,7 +33,7 @@ TEST_P(Presets, TablesOfTheSwitchServicesAgreeWithTheModel)
     EXPECT_EQ(chassis_mmap_info, &model().records);
 
     std::map<int, int> owners;
-    for (int number = 0; number < logicalSwitchLimit; number++) {
+    for (int number = 0; number < switchRecordLimit; number++) {
         const SwitchInstance* instance = tarix_fcsw_instances[number];
         ASSERT_EQ(instance != nullptr, findSwitch(number) != nullptr) << number;
         if (!instance)

@@ -13,8 +13,8 @@ namespace {
 // A table with memory for its entries, which callers have to provide.
 struct Table : ipAdmAddrTable {
     Table()
-        : ipAdmAddrTable{ipAdmLocalLimit,   ids,        addresses, prefixes,        flagsOfLocal,
-                         ipAdmGatewayLimit, gatewayIds, gateways,  flagsOfGateways, 0}
+        : ipAdmAddrTable{ipAdmLocalLimit, ids,      addresses,       prefixes, flagsOfLocal, ipAdmGatewayLimit,
+                         gatewayIds,      gateways, flagsOfGateways, 0,        &area40,      &area44}
     {
     }
     Table(const Table&) = delete;
@@ -32,6 +32,8 @@ struct Table : ipAdmAddrTable {
     ipAdmGwAddrId gatewayIds[ipAdmGatewayLimit];
     sockaddr_storage gateways[ipAdmGatewayLimit];
     uint32_t flagsOfGateways[ipAdmGatewayLimit];
+    Area40 area40{};
+    Area44 area44{};
 };
 
 TEST(IpAdm, AChangedTableReadsBack)
@@ -56,6 +58,9 @@ TEST(IpAdm, AChangedTableReadsBack)
     EXPECT_EQ(again.prefixes[slot], 16);
     EXPECT_EQ(again.flags, ipAdmAddrTable::DHCP);
 
+    again.area44[0]++; // the switch wants it back as it was
+    EXPECT_NE(ipAdmIpAddrSet(&again, 0, 0), 0);
+    again.area44[0]--;
     again.localCount--;
     EXPECT_NE(ipAdmIpAddrSet(&again, 0, 0), 0);
     again.localCount = 2;

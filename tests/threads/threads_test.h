@@ -65,7 +65,8 @@ class Client {
 public:
     Client(int logicalSwitch, const char* appName)
     {
-        EXPECT_EQ(setMySwitch(logicalSwitch), 0);
+        setMySwitch(logicalSwitch);
+        EXPECT_EQ(getMySwitch(), logicalSwitch);
         EXPECT_EQ(MOX_Initialize(appName, &session, nullptr, wwn).code, MOX_SUCCESS);
     }
 

@@ -108,8 +108,8 @@ void getPhysicalPorts(Get& get)
         return showUnread(get, libraryError(MOX_FAILED, notRead));
     std::vector<MapEntry> entries;
     for (const int32_t child : std::span(children, std::min(count, LFM_CHILD_LIMIT))) {
-        SlotPort place{0, child};
-        if (hasSlots && fportGetSlot(switchHandle(), child, &place.slot, nullptr, &place.port) < 0)
+        const SlotPort place = hasSlots ? placeOf(child) : SlotPort{0, child};
+        if (place.slot < 0)
             return showUnread(get, libraryError(MOX_FAILED, notRead));
         entries.push_back({"port", slotPortText(place)});
     }

@@ -106,10 +106,8 @@ constexpr SlotPort leftOut{-1, -1};
 
 std::optional<SlotPort> placeOfFcPort(int32_t port)
 {
-    SlotPort place = leftOut;
-    if (fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port) >= 0)
-        return place;
-    return isPresent(LS_FC_PORTS, port) ? std::nullopt : std::optional(leftOut);
+    const SlotPort place = placeOf(port);
+    return place.slot < 0 && isPresent(LS_FC_PORTS, port) ? std::nullopt : std::optional(place);
 }
 
 std::optional<SlotPort> placeOfGePort(int32_t port)
@@ -130,11 +128,11 @@ void getMembers(Get& get, LsPortKind kind, bool byIndex)
     if (!members)
         return unreadable();
     const bool namesSlots = chassisHasSlots() && getNumberOfSlots() != 1;
-    const auto placeOf = kind == LS_GE_PORTS ? placeOfGePort : placeOfFcPort;
+    const auto placeOfMember = kind == LS_GE_PORTS ? placeOfGePort : placeOfFcPort;
     const LogicalSwitchGuard there(get.number);
     std::vector<MapEntry> entries;
     for (const int32_t port : physicalPortsOf(members->records[kind])) {
-        const auto place = namesSlots ? placeOf(port) : SlotPort{0, port};
+        const auto place = namesSlots ? placeOfMember(port) : SlotPort{0, port};
         if (!place)
             return unreadable();
         if (place->slot < 0)

@@ -60,8 +60,8 @@ void mox_CreateLSMemberInstance(MOX_Session* session, MOX_Instance& member, int3
 {
     const bool isGe = kind == LS_GE_PORTS;
     const ObjectRequest request(session, member, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
-    SlotPort place{-1, -1};
-    if ((isGe ? fgePortGetSlot : fportGetSlot)(switchHandle(), port, &place.slot, nullptr, &place.port) < 0)
+    SlotPort place = isGe ? SlotPort{-1, -1} : placeOf(port);
+    if (isGe ? fgePortGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port) < 0 : place.slot < 0)
         refuseObject(request, MOX_NOT_FOUND, membersNotRead);
     set(session, member, ZORVANT_LSMEMBER_CREATIONCLASSNAME_ID, "Zorvant_LSMember");
     set(session, member, typeId, memberTypes[kind].word);
@@ -220,7 +220,7 @@ int32_t getGigetype(char* name, int32_t slot, int32_t port, int32_t ownerKey, in
 try {
     const int32_t userPort = fswitchGeUserPortNumber(slot, 0, port);
     const LogicalSwitchGuard owner(ls_mgr_get_lsid_for_prot_port(ownerKey, userPort, 1));
-    uint32_t capabilities[2]{};
+    uint32_t capabilities[geCapabilityWords]{};
     if (!name || size < 1 || fportGetGeCapBm(switchHandle(), userPort, capabilities) < 0)
         return -1;
     return copyText(name, size, getGigePortname(slot, port, capabilities)) ? 0 : -1;

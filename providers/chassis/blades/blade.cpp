@@ -26,9 +26,9 @@ void mox_CreateBladeObjectKeys(MOX_Session* session, ListBuilder& list, int32_t 
 
 MOX_Result listSlots(MOX_Session* session, ListBuilder& list)
 {
-    const int slots = em_get_slot_count();
-    if (slots < 0)
-        return list.error(monitorError(slots, "unable to get total blade count"));
+    int slots = 0;
+    if (const int status = em_get_slot_count(&slots))
+        return list.error(monitorError(status, "unable to get total blade count"));
     for (int32_t slot = 1; slot <= slots; ++slot)
         mox_CreateBladeObjectKeys(session, list, slots == 1 ? 0 : slot);
     return list.finish(IfNone::NoEntries);

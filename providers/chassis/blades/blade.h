@@ -26,7 +26,7 @@ inline bool isUsable(const EmInventory& blade)
 
 inline bool isEnabled(const EmInventory& blade)
 {
-    return blade.state == EM_ON && em_get_hil_led_blade_disabled(blade.unit) == 0;
+    return blade.state == EM_ON && em_get_hil_led_blade_disabled(&blade) == 0;
 }
 
 // Whether the blade is a control processor with power.

@@ -237,8 +237,7 @@ void getId(BladeGet& get)
 void getState(BladeGet& get)
 {
     char text[255] = "";
-    if (const int status = em_get_slot_inventory_status(&get.blade, text, sizeof text, 0); status < 0)
-        return showUnread(get, monitorError(status, "failed to get slot state"));
+    em_get_slot_inventory_status(&get.blade, text, sizeof text, 0);
     get.value(strToLowerCase(textOfField(text)));
 }
 

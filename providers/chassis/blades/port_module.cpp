@@ -5,6 +5,7 @@
 #include "core/cache/partition.h"
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
+#include "platform/ports/ports.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
@@ -75,7 +76,7 @@ std::vector<Wwn> wwnsOf(const std::vector<int32_t>& ports)
 {
     std::vector<Wwn> wwns;
     for (const int32_t port : ports)
-        if (Wwn wwn{}; fgetPortName(switchHandle(), port, wwn.data()) >= 0)
+        if (const Wwn wwn = portWwn(port); wwn != Wwn{})
             wwns.push_back(wwn);
     if (wwns.empty() && !ports.empty())
         fail(MOX_NOT_FOUND, "Could not get port WWN");

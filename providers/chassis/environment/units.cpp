@@ -19,7 +19,7 @@ constexpr char notApplicable[] = "not applicable";
 struct UnitGet : PropertyGet {
     using PropertyGet::PropertyGet;
 
-    bool lacks(Header::Invalid fields) const { return unit.header.invalid & fields || absent; }
+    bool lacks(Header::Invalid fields) const { return unit.invalid & fields || absent; }
 
     EmChassisUnit unit{};
     // These are read again before each property.
@@ -40,8 +40,8 @@ void getUnit(UnitGet& get)
 template <auto field>
 void getNumber(UnitGet& get)
 {
-    const auto text = textOfField(get.unit.header.*field);
-    if (!(get.unit.header.invalid & Header::NO_NUMBERS))
+    const auto text = textOfField(get.unit.*field);
+    if (!(get.unit.invalid & Header::NO_NUMBERS))
         valueOrUnsupported(get, !text.empty(), get.unit.type == EM_WWN_CARD ? std::string(text) : trimbuffer(text));
 }
 
@@ -65,12 +65,12 @@ void getTimeAwake(UnitGet& get)
 void getManufactureDate(UnitGet& get)
 {
     if (!get.lacks(Header::NO_MANUFACTURE))
-        get.value(dayMonthYear(get.unit.header.manufactured));
+        get.value(dayMonthYear(get.unit.manufactured));
 }
 
 void getUpdateDate(UnitGet& get)
 {
-    valueOrUnsupported(get, !get.lacks(Header::NO_UPDATE), dayMonthYear(get.unit.header.updated));
+    valueOrUnsupported(get, !get.lacks(Header::NO_UPDATE), dayMonthYear(get.unit.updated));
 }
 
 void getHeaderVersion(UnitGet& get)
@@ -165,7 +165,7 @@ void getSupplyUsage(UnitGet& get)
 template <auto field>
 void getSupplyVendor(UnitGet& get)
 {
-    const auto text = textOfField(get.unit.header.*field);
+    const auto text = textOfField(get.unit.*field);
     if (get.lacks(Header::NO_VENDOR))
         get.unsupported();
     else if (!isBlank(text))
@@ -174,8 +174,8 @@ void getSupplyVendor(UnitGet& get)
 
 constexpr Rule supplyRules[] = {
     {POWERSUPPLY_UNITNUMBER, getUnit},
-    {POWERSUPPLY_SERIALNUMBER, getNumber<&Header::serialNumber>},
-    {POWERSUPPLY_PARTNUMBER, getNumber<&Header::partNumber>},
+    {POWERSUPPLY_SERIALNUMBER, getNumber<&EmChassisUnit::serialNumber>},
+    {POWERSUPPLY_PARTNUMBER, getNumber<&EmChassisUnit::partNumber>},
     {POWERSUPPLY_POWERCONSUMERFACTOR, getPower},
     {POWERSUPPLY_POWERSOURCE, getSupplySource},
     {POWERSUPPLY_OPERATIONALSTATE, getSupplyState},
@@ -188,10 +188,10 @@ constexpr Rule supplyRules[] = {
     {POWERSUPPLY_POWERUSAGE, getSupplyUsage},
     {POWERSUPPLY_TEMPMONITORSUPPORTED,
      [](UnitGet& get) { valueOrUnsupported(get, !get.absent, get.celsius.has_value()); }},
-    {POWERSUPPLY_VENDORVERSION, getSupplyVendor<&Header::vendorRevision>},
-    {POWERSUPPLY_VENDORPARTNUMBER, getSupplyVendor<&Header::vendorPartNumber>},
-    {POWERSUPPLY_VENDORSERIALNUMBER, getSupplyVendor<&Header::vendorSerialNumber>},
-    {POWERSUPPLY_VENDORID, getSupplyVendor<&Header::vendorId>},
+    {POWERSUPPLY_VENDORVERSION, getSupplyVendor<&EmChassisUnit::vendorRevision>},
+    {POWERSUPPLY_VENDORPARTNUMBER, getSupplyVendor<&EmChassisUnit::vendorPartNumber>},
+    {POWERSUPPLY_VENDORSERIALNUMBER, getSupplyVendor<&EmChassisUnit::vendorSerialNumber>},
+    {POWERSUPPLY_VENDORID, getSupplyVendor<&EmChassisUnit::vendorId>},
     {POWERSUPPLY_MANUFACTUREDATE, getManufactureDate},
     {POWERSUPPLY_HEADERUPDATEDATE, getUpdateDate},
     {POWERSUPPLY_HEADERVERSION, getHeaderVersion},
@@ -223,24 +223,24 @@ void getFanSpeed(UnitGet& get)
 template <auto field>
 void getFanVendor(UnitGet& get)
 {
-    const auto text = textOfField(get.unit.header.*field);
+    const auto text = textOfField(get.unit.*field);
     valueOrUnsupported(get, !get.lacks(Header::NO_VENDOR) && !isBlank(text), text);
 }
 
 constexpr Rule fanRules[] = {
     {FAN_UNITNUMBER, getUnit},
-    {FAN_SERIALNUMBER, getNumber<&Header::serialNumber>},
-    {FAN_PARTNUMBER, getNumber<&Header::partNumber>},
+    {FAN_SERIALNUMBER, getNumber<&EmChassisUnit::serialNumber>},
+    {FAN_PARTNUMBER, getNumber<&EmChassisUnit::partNumber>},
     {FAN_POWERCONSUMERFACTOR, getPower},
     {FAN_OPERATIONALSTATE, getFanState},
     {FAN_FANDIRECTION, getAirflow},
     {FAN_FANSPEED, getFanSpeed},
     {FAN_TIMEALIVE, getTimeAlive<hoursInDay>},
     {FAN_TIMEAWAKE, getTimeAwake<hoursInDay>},
-    {FAN_VENDORVERSION, getFanVendor<&Header::vendorRevision>},
-    {FAN_VENDORPARTNUMBER, getFanVendor<&Header::vendorPartNumber>},
-    {FAN_VENDORSERIALNUMBER, getFanVendor<&Header::vendorSerialNumber>},
-    {FAN_VENDORID, getFanVendor<&Header::vendorId>},
+    {FAN_VENDORVERSION, getFanVendor<&EmChassisUnit::vendorRevision>},
+    {FAN_VENDORPARTNUMBER, getFanVendor<&EmChassisUnit::vendorPartNumber>},
+    {FAN_VENDORSERIALNUMBER, getFanVendor<&EmChassisUnit::vendorSerialNumber>},
+    {FAN_VENDORID, getFanVendor<&EmChassisUnit::vendorId>},
     {FAN_MANUFACTUREDATE, getManufactureDate},
     {FAN_HEADERUPDATEDATE, getUpdateDate},
     {FAN_HEADERVERSION, getHeaderVersion},
@@ -253,16 +253,16 @@ void getCardGeneration(UnitGet& get)
     constexpr uint32_t withoutNumber = 6; // cards of this generation do not report it
     if (!isSlotBased())
         return get.unsupported();
-    uint32_t generation = 0;
-    if (em_GetChassisWWNcards_ID(get.unit.unit, &generation) != 0)
-        generation = get.unit.presence >= EmChassisUnit::PRESENT ? withoutNumber : 0;
-    get.value(generation);
+    EmWwnCard card{};
+    if (em_GetChassisWWNcards_ID(get.unit.unit, &card) != 0)
+        card.generation = get.unit.presence >= EmChassisUnit::PRESENT ? withoutNumber : 0;
+    get.value(card.generation);
 }
 
 template <auto field>
 void getCardVendor(UnitGet& get)
 {
-    if (const auto text = textOfField(get.unit.header.*field); !get.lacks(Header::NO_VENDOR) && !beginsBlank(text))
+    if (const auto text = textOfField(get.unit.*field); !get.lacks(Header::NO_VENDOR) && !beginsBlank(text))
         get.value(text);
 }
 
@@ -281,13 +281,13 @@ void getCardState(UnitGet& get)
 
 constexpr Rule cardRules[] = {
     {WWNCARD_UNITNUMBER, getUnit},
-    {WWNCARD_SERIALNUMBER, getNumber<&Header::serialNumber>},
-    {WWNCARD_PARTNUMBER, getNumber<&Header::partNumber>},
+    {WWNCARD_SERIALNUMBER, getNumber<&EmChassisUnit::serialNumber>},
+    {WWNCARD_PARTNUMBER, getNumber<&EmChassisUnit::partNumber>},
     {WWNCARD_GENERATIONNUMBER, getCardGeneration},
-    {WWNCARD_VENDORVERSION, getCardVendor<&Header::vendorRevision>},
-    {WWNCARD_VENDORPARTNUMBER, getCardVendor<&Header::vendorPartNumber>},
-    {WWNCARD_VENDORSERIALNUMBER, getCardVendor<&Header::vendorSerialNumber>},
-    {WWNCARD_VENDORID, getCardVendor<&Header::vendorId>},
+    {WWNCARD_VENDORVERSION, getCardVendor<&EmChassisUnit::vendorRevision>},
+    {WWNCARD_VENDORPARTNUMBER, getCardVendor<&EmChassisUnit::vendorPartNumber>},
+    {WWNCARD_VENDORSERIALNUMBER, getCardVendor<&EmChassisUnit::vendorSerialNumber>},
+    {WWNCARD_VENDORID, getCardVendor<&EmChassisUnit::vendorId>},
     {WWNCARD_SYSTEMAIRFLOWDIRECTION, getAirflow},
     {WWNCARD_POWERUSAGE, getPower},
     {WWNCARD_TIMEALIVEINHOURS, getTimeAlive<1>},

@@ -26,13 +26,16 @@ std::optional<std::vector<EthernetPort>> ethernetPorts()
 {
     std::vector<EthernetPort> ports;
     PortIterator iterator{};
-    bool isListed = initPortIterator(&iterator, PORTS_USER) >= 0, anyWithoutPlace = false;
+    initPortIterator(&iterator, PORTS_USER);
+    bool isListed = iterator.state != nullptr, anyWithoutPlace = false;
     while (isListed && hasNext(&iterator)) {
         EthernetPort port{};
-        isListed = getNext(&iterator) >= 0 && getUserPort(&iterator, &port.number) >= 0;
+        getNext(&iterator);
+        isListed = getUserPort(&iterator, &port.number) >= 0;
         if (!isListed || !hasKind(port.number, PortRecord::ETHERNET))
             continue;
-        if (fportGetSlot(switchHandle(), port.number, &port.at.slot, nullptr, &port.at.port) >= 0)
+        port.at = placeOf(port.number);
+        if (port.at.slot >= 0)
             ports.push_back(port);
         else
             anyWithoutPlace = true;

@@ -70,8 +70,8 @@ MOX_Result mox_getFlexport(MOX_Session* session, MOX_Instance& object)
 InstancePtr mox_CreateFlexportObjectKeys(MOX_Session* session, int32_t port)
 {
     auto object = newObject(session, switchWwn().data(), ZORVANT_FLEXPORT_ID);
-    SlotPort place{-1, -1};
-    if (fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port) < 0)
+    const SlotPort place = placeOf(port);
+    if (place.slot < 0)
         return nullptr;
     set(session, *object, ZORVANT_FLEXPORT_SLOTPORT_ID, slotPortText(place));
     set(session, *object, ZORVANT_FLEXPORT_PROTOCOL_ID, protocolOf(port));

@@ -56,7 +56,7 @@ struct GePortGet : PropertyGet {
 
     const GigePort port;
     const std::string name;
-    uint32_t capabilities[2]{};
+    uint32_t capabilities[geCapabilityWords]{};
     std::optional<UcidMembership> membership; // membership in a port channel
     std::optional<GeInterface> interface;     // read when a property first needs it
 };

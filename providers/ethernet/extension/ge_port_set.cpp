@@ -348,7 +348,7 @@ void prepare(GePortSet& set, const uint8_t* targetWwn)
 {
     if (ad_get_switch_access_ng(targetWwn) != AD_CONTROL)
         refuseObject(set, libraryError(MOX_NOT_AUTHORIZED, "input parameters failed ad check."));
-    uint32_t capabilities[2]{};
+    uint32_t capabilities[geCapabilityWords]{};
     if (const int code = fportGetGeCapBm(switchHandle(), set.port.index, capabilities); code < 0)
         refuseObject(set, portFailure(code, "Could not get port GE capability"));
     if (const auto validation = mox_property_validate_v2(*set.session, set.instance, set.pairs); failed(validation))

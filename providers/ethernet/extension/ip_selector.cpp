@@ -27,7 +27,7 @@ std::string takePiece(std::string_view& text)
 
 void requireCapablePort(const ObjectRequest& request, int32_t port)
 {
-    uint32_t capabilities[2]{};
+    uint32_t capabilities[geCapabilityWords]{};
     if (fportGetGeCapBm(switchHandle(), port, capabilities) < 0)
         request.refuse(MOX_NOT_SUPPORTED, "GigE Interface Capability not supported");
     if (capabilities[0] & GE_NO_IP_INTERFACES)

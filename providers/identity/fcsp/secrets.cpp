@@ -95,7 +95,7 @@ void mox_FillAuthSecretInstance(MOX_Session* session, MOX_Instance& object, cons
 {
     setIfAsked(object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_WWN_ID, peer);
     Wwn wwn{};
-    if (wwnscanf(peer.c_str(), wwn.data()) != 0)
+    if (wwnscanf(peer.c_str(), wwn.data()) < 0)
         return addObjectError(session, object, libraryError(MOX_INVALID_PARAMETER, "Failed to parse switchwwn"));
     const AuthPeerSwitch found(wwn);
     const int domain = found.domain;

@@ -3,6 +3,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
+#include "platform/ports/port_lists.h"
 #include "platform/ports/ports.h"
 #include "platform/switch/switch_records.h"
 #include "platform/switch/wwn.h"
@@ -17,12 +18,11 @@ namespace {
 
 std::vector<MapEntry> switchPortOf(const AVQDeviceRecord& device)
 {
-    int slot = 0, subslot = 0, port = 0;
     switch (device.flags & AVQDeviceRecord::LOCALITY) {
     case AVQDeviceRecord::LOCAL:
-        if (fportGetSlot(switchHandle(), static_cast<int>(device.userPort), &slot, &subslot, &port) < 0)
-            return {};
-        return {{"Slot", std::to_string(slot)}, {"PortNo", std::to_string(port)}};
+        if (const auto [slot, port] = placeOf(static_cast<int32_t>(device.userPort)); slot >= 0)
+            return {{"Slot", std::to_string(slot)}, {"PortNo", std::to_string(port)}};
+        return {};
     case AVQDeviceRecord::REMOTE:
         return {{"Slot", "Remote"}, {"PortNo", std::to_string(device.userPort)}};
     default:

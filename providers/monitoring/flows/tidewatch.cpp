@@ -122,10 +122,10 @@ struct PortFlows {
 bool mox_fillPortFlowMetadata(MOX_Session* session, MOX_Instance& row, const PortFlows& read, int port)
 {
     constexpr int32_t entriesOfFlow = 3;
-    int slot = 0, subslot = 0, portInSlot = 0;
-    if (fportGetSlot(switchHandle(), port, &slot, &subslot, &portInSlot) < 0)
+    const SlotPort place = placeOf(port);
+    if (place.slot < 0)
         return false;
-    set(session, row, ZORVANT_TWPORTMETADATA_NAME_ID, slotPortText({slot, portInSlot}));
+    set(session, row, ZORVANT_TWPORTMETADATA_NAME_ID, slotPortText(place));
     set(session, row, ZORVANT_TWPORTMETADATA_NPIVDEVICECOUNT_ID, read.record->npiv_dev_count);
     set(session, row, ZORVANT_TWPORTMETADATA_PROTOCOL_ID, read.record->protocol);
     set(session, row, ZORVANT_TWPORTMETADATA_FLOWCOUNT_ID, read.record->flow_count);

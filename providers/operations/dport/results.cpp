@@ -62,14 +62,6 @@ struct ResultGet : PropertyGet {
     const bool rest = isRestSession(session);
 };
 
-SlotPort placeOf(int32_t port)
-{
-    SlotPort place{-1, -1};
-    int subslot = 0;
-    bestEffort(fportGetSlot(switchHandle(), port, &place.slot, &subslot, &place.port));
-    return place;
-}
-
 // Returns a time in the form "Tue Nov 14 22:13:20 2023".
 std::string dateText(uint32_t seconds)
 {

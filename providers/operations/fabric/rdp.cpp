@@ -83,7 +83,7 @@ void getProductData(PeerGet& get)
     get.maps(entries);
 }
 
-std::string limitsText(const MediaLimits& limits, int (*scaled)(int32_t))
+std::string limitsText(const MediaLimits& limits, int (*scaled)(uint16_t))
 {
     return format("%d,%d,%d,%d,%u", scaled(limits.highAlarm), scaled(limits.lowAlarm), scaled(limits.highWarning),
                   scaled(limits.lowWarning), limits.flags & 0xf);
@@ -91,9 +91,9 @@ std::string limitsText(const MediaLimits& limits, int (*scaled)(int32_t))
 
 void getLimits(PeerGet& get)
 {
-    const auto tenth = [](int32_t limit) { return static_cast<uint16_t>(limit) / 10; };
-    const auto twice = [](int32_t limit) { return static_cast<uint16_t>(limit) * 2; };
-    const auto withSign = [](int32_t limit) -> int { return static_cast<int16_t>(limit); };
+    const auto tenth = [](uint16_t limit) { return limit / 10; };
+    const auto twice = [](uint16_t limit) { return limit * 2; };
+    const auto withSign = [](uint16_t limit) -> int { return static_cast<int16_t>(limit); };
     const MapEntry entries[] = {
         {"voltage", limitsText(get.from.voltageLimits, tenth)},
         {"temp", limitsText(get.from.temperatureLimits, withSign)},

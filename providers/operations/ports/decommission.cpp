@@ -39,9 +39,9 @@ std::string errorText(const Entry& entry, int32_t port, const char* reason)
 {
     constexpr size_t longestType = 31, longestName = 11;
     constexpr SlotPort unknown{-2, -2};
-    SlotPort place;
-    if (const int32_t code = fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port)) {
-        MOX_LOG(Failure, "Error getting slot/port for %d, retVal2: %d", port, code);
+    SlotPort place = placeOf(port);
+    if (place.slot < 0) {
+        MOX_LOG(Failure, "Error getting slot/port for %d", port);
         place = unknown;
     }
     const auto text =

@@ -48,8 +48,7 @@ void bindAddress(const Turn& turn, uint16_t address, bool isAutomatic)
         return MOX_LOG(Trace, "successful bind operationon port :%s", turn.name.c_str());
     if ((code != ADDRESS_IN_USE && code != ADDRESS_ALREADY_BOUND) || holder == -1)
         return turn.failBefore(addressError(code) + ", port: ");
-    SlotPort place{-1, -1};
-    bestEffort(fportGetSlot(switchHandle(), holder, &place.slot, nullptr, &place.port));
+    const SlotPort place = placeOf(holder);
     turn.fail(format("%s The area is assigned to port %d/%d", addressError(code).c_str(), place.slot, place.port));
 }
 

@@ -33,7 +33,7 @@ public:
             throw Failure{success()};
         const auto text = findText(instance, ZORVANT_SWITCHFCPORT_DEVICEID_ID);
         Wwn parsed{};
-        if (!text || wwnscanf(std::string(*text).c_str(), parsed.data()) != 0)
+        if (!text || wwnscanf(std::string(*text).c_str(), parsed.data()) < 0)
             refuseObject(*this, codeIfNone, "Failed to parse port wwn");
         return parsed;
     }

@@ -167,7 +167,7 @@ bool FcPortGet::isFcoe() const
 
 bool FcPortGet::isDport()
 {
-    return settings().has(PortConfig::dport) || record.dportState != 0;
+    return settings().has(PortConfig::dport) || record.dportState & PortRecord::DPORT;
 }
 
 bool FcPortGet::hasApplicationHeader()
@@ -243,7 +243,7 @@ const PortPlace& FcPortGet::place()
 {
     if (!knownPlace) {
         knownPlace.emplace(PortPlace{{-1, -1}});
-        bestEffort(fportGetSlot(handle, port, &knownPlace->slot, &knownPlace->subslot, &knownPlace->port));
+        fportGetSlot(handle, port, &knownPlace->slot, &knownPlace->subslot, &knownPlace->port);
     }
     return *knownPlace;
 }

@@ -36,7 +36,7 @@ MOX_Result mox_Mediaportdetails(MOX_Session* session, MOX_Instance& object, Medi
 bool isOpticalFcPort(int32_t port)
 {
     MediaRecord record{};
-    return portMap()->fc[port] & PortMap::MEMBER && gbicPresent(port) && gbicSerialId(port, &record) &&
+    return portMap() && portMap()->fc[port] & PortMap::MEMBER && gbicPresent(port) && gbicSerialId(port, &record) &&
            !gbicCopper(port) && !hasKind(port, PortRecord::ETHERNET);
 }
 

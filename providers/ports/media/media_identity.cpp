@@ -107,8 +107,10 @@ void getLocation(MediaGet& get)
         return;
     SlotPort place{-1, -1};
     int subslot = 0;
-    bestEffort(
-        (get.isGe() ? fgePortGetSlot : fportGetSlot)(switchHandle(), get.port, &place.slot, &subslot, &place.port));
+    if (get.isGe())
+        bestEffort(fgePortGetSlot(switchHandle(), get.port, &place.slot, &subslot, &place.port));
+    else
+        fportGetSlot(switchHandle(), get.port, &place.slot, &subslot, &place.port);
     get.value(format("%d/%c/%d", place.slot, 'A' + subslot, place.port));
 }
 

@@ -94,7 +94,7 @@ void findByDeviceId(MediaGet& get)
     if (!key)
         get.refuse(MOX_MISSING_KEY, "DeviceId is absent");
     const std::string name(*key);
-    if (Wwn wwn{}; wwnscanf(name.c_str(), wwn.data()) != -1 && wwn != Wwn{})
+    if (Wwn wwn{}; wwnscanf(name.c_str(), wwn.data()) >= 0 && wwn != Wwn{})
         findByWwn(get, wwn);
     else if (const auto place = gigeportscanf(name))
         findByGeName(get, *place);

@@ -206,7 +206,9 @@ const OpticRecord* opticRecord(const MediaGet& get)
         !qualifiedVariant(again))
         return nullptr;
     const auto* record = usablePort(get.port);
-    return record ? &record->optic : nullptr;
+    if (!record || record->portOfChip < 0 || record->portOfChip >= portsOfChip)
+        return nullptr;
+    return &chassisRecords()->optics[std::max<int>(record->chip, 1) - 1][record->portOfChip];
 }
 
 bool isSfpFor16(const Module& module)
@@ -220,7 +222,7 @@ bool tellsItsWraps(const MediaRecord& record)
            gbic_is_DWDM_Smartopt_support_wrap(&record);
 }
 
-template <uint8_t (OpticRecord::*ofPort)[2], uint8_t bitsOfModule>
+template <uint8_t OpticRecord::Wraps::*ofPort, uint8_t bitsOfModule>
 void getWrap(MediaGet& get)
 {
     const auto& module = get.module;
@@ -228,7 +230,7 @@ void getWrap(MediaGet& get)
         return get.value(false);
     if (const auto variant = qualifiedVariant(module)) {
         const auto* optic = opticRecord(get);
-        return get.value(optic && (optic->*ofPort)[*variant] != 0);
+        return get.value(optic && optic->wraps[*variant].*ofPort != 0);
     }
     get.value(isSfpFor16(module) && tellsItsWraps(module.record) && module.byte(Wraps) & bitsOfModule);
 }
@@ -238,7 +240,7 @@ void answerKeptPowerOnTime(MediaGet& get, Variant variant)
     const auto* optic = opticRecord(get);
     if (!optic || get.pollTime == 0)
         return get.unsupported();
-    get.value(optic->powerOnTime[variant]);
+    get.value(optic->powerOn[variant].hours);
 }
 
 void answerOwnPowerOnTime(MediaGet& get, bool isKnown)
@@ -286,8 +288,8 @@ constexpr MediaRule rules[] = {
     {MEDIA_DDTYPE, restOnly<getHexByte<DiagnosticsType>>},
     {MEDIA_OPTIONALSIGNALS, restOnly<getSignals>},
     {MEDIA_STATUSCONTROL, restOnly<getStatusControl>},
-    {MEDIA_EWRAPENABLED, restOnly<getWrap<&OpticRecord::electricalWrap, 0x0c>>},
-    {MEDIA_OWRAPENABLED, restOnly<getWrap<&OpticRecord::opticalWrap, 0x03>>},
+    {MEDIA_EWRAPENABLED, restOnly<getWrap<&OpticRecord::Wraps::electrical, 0x0c>>},
+    {MEDIA_OWRAPENABLED, restOnly<getWrap<&OpticRecord::Wraps::optical, 0x03>>},
 };
 
 } // namespace

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "platform/allocated.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/ports/media/media.h"
@@ -77,16 +78,15 @@ void getSpeeds(MediaGet& get, const PeerRecord& peer)
         get.maps(entries);
 }
 
-// The text of a fixed-size field, without its last byte, which is reserved for a NUL.
 template <size_t size>
 std::string fieldText(const char (&field)[size])
 {
-    return trimbuffer({field, strnlen(field, size - 1)});
+    return trimbuffer(textOfField(field));
 }
 
 void getProductData(MediaGet& get, const PeerRecord& peer)
 {
-    if (std::all_of(peer.vendor, std::end(peer.vendor) - 1, [](char c) { return c == '\0'; }))
+    if (std::all_of(peer.vendor, std::end(peer.vendor), [](char c) { return c == '\0'; }))
         return get.unsupported();
     const MapEntry data[] = {
         {"part-number", fieldText(peer.partNumber)},
@@ -117,9 +117,8 @@ void getCurrent(MediaGet& get, const PeerRecord& peer)
 template <MediaLimits PeerRecord::*which, int32_t factor, int32_t divisor, mox_ptype type = mox_ptype_uint32>
 void getLimits(MediaGet& get, const PeerRecord& peer)
 {
-    const auto entry = [](const char* id, int32_t field) {
-        const int32_t limit =
-            type == mox_ptype_sint32 ? int32_t{static_cast<int16_t>(field)} : static_cast<uint16_t>(field);
+    const auto entry = [](const char* id, uint16_t field) {
+        const int32_t limit = type == mox_ptype_sint32 ? int32_t{static_cast<int16_t>(field)} : field;
         return MapEntry{id, std::to_string(limit * factor / divisor), type};
     };
     const auto& limits = peer.*which;

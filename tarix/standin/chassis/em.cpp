@@ -20,19 +20,21 @@ int em_GetOneInventory(int type, int unit, EmInventory* inventory)
     return 0;
 }
 
-int em_get_hil_led_blade_disabled(int slot)
+int em_get_hil_led_blade_disabled(const EmInventory* blade)
 {
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    const auto found = model().part<Inventory>().units.find({1, slot});
+    const auto found = model().part<Inventory>().units.find({EM_CLASS_BLADE, blade->unit});
     return found == model().part<Inventory>().units.end() || found->second.state != EM_ON;
 }
 
-int em_get_slot_count()
+int em_get_slot_count(int* count)
 {
     const Call call(__func__);
-    return call.fails ? call.code : model().chassis.slots;
+    if (!call.fails)
+        *count = model().chassis.slots;
+    return call.code;
 }
 
 int em_IsTelcoModel(int* flag)
@@ -69,18 +71,6 @@ int em_GetSwitchWWN(int logicalSwitch, uint8_t wwn[8])
     return 0;
 }
 
-int em_GetFactoryWWN(int logicalSwitch, uint8_t wwn[8])
-{
-    const Call call(__func__);
-    if (call.fails)
-        return call.code;
-    const LogicalSwitch* asked = findSwitch(logicalSwitch);
-    if (!asked)
-        return -1;
-    memcpy(wwn, asked->factoryWwn.value_or(asked->wwn).data(), 8);
-    return 0;
-}
-
 int em_SetSwitchWWN(const uint8_t wwn[8])
 {
     const Call call(__func__);
@@ -89,8 +79,6 @@ int em_SetSwitchWWN(const uint8_t wwn[8])
     LogicalSwitch* current = currentSwitch();
     if (!current)
         return -118;
-    if (!current->factoryWwn)
-        current->factoryWwn = current->wwn;
     memcpy(current->wwn.data(), wwn, 8);
     return 0;
 }

@@ -8,6 +8,7 @@
 #include "tarix/slots.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/inventory.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -53,6 +54,28 @@ bool liesWithin(const EmRange& range, size_t size)
     return range.first >= 0 && range.first <= range.end && size_t(range.end) <= size;
 }
 
+template <size_t size, size_t room>
+void copyAll(const char (&from)[size], char (&to)[room])
+{
+    memcpy(to, from, std::min(size, room));
+}
+
+EmFru fruOf(std::pair<int, int> place, const EmChassisUnit& unit)
+{
+    EmFru fru{.objectClass = place.first, .unit = place.second};
+    markUnread(fru.reserved8);
+    fru.header.manufactured = unit.manufactured;
+    fru.header.updated = unit.updated;
+    fru.header.invalid = unit.invalid;
+    copyAll(unit.partNumber, fru.header.partNumber);
+    copyAll(unit.serialNumber, fru.header.serialNumber);
+    copyAll(unit.vendorId, fru.header.vendorId);
+    copyAll(unit.vendorPartNumber, fru.header.vendorPartNumber);
+    copyAll(unit.vendorSerialNumber, fru.header.vendorSerialNumber);
+    copyAll(unit.vendorRevision, fru.header.vendorRevision);
+    return fru;
+}
+
 constexpr std::pair<int, int> firstWwnCard{EM_CLASS_WWN_CARD, 1};
 
 } // namespace
@@ -79,14 +102,13 @@ const char* sensorStateName(int state)
     return mox::wordOfValue(names, state, "Unknown");
 }
 
-int em_get_slot_inventory_status(const EmInventory* blade, char* text, int size, int)
+void em_get_slot_inventory_status(const EmInventory* blade, char* text, int size, int)
 {
     constexpr mox::Word<> names[] = {
         {"VACANT", EM_VACANT}, {"INSERTED, NOT POWERED ON", EM_INSERTED}, {"ENABLED", EM_ON}, {"DISABLED", EM_DISABLED},
         {"FAULTY", EM_FAULTY},
     };
     snprintf(text, size, "%s", mox::wordOfValue(names, blade->state, "UNKNOWN"));
-    return 0;
 }
 
 int em_obj_oid_from_type_unit(int objectClass, int unit)
@@ -104,9 +126,8 @@ int em_obj_inventory(int handle, EmInventory* out)
 
 int em_obj_fru(int handle, EmFru* out)
 {
-    return read(__func__, placeOf(handle), [&](const UnitDetails& unit) {
-        *out = {placeOf(handle).first, unit.record.unit, unit.record.header};
-    });
+    return read(__func__, placeOf(handle),
+                [&](const UnitDetails& unit) { *out = fruOf(placeOf(handle), unit.record); });
 }
 
 int emGetfru_record(int handle, EmFruUsage* out)
@@ -126,18 +147,18 @@ int em_GetInventoryFruInfo(EmFru* out, int count)
     const Call call(__func__);
     for (const auto& [place, unit] : inventory().details)
         if (!call.fails && count-- > 0)
-            *out++ = {place.first, place.second, unit.record.header};
+            *out++ = fruOf(place, unit.record);
     return call.code;
 }
 
 int em_GetSuppData(EmSupplierData* data)
 {
     return read(__func__, {data->objectClass, data->unit}, [&](const UnitDetails& unit) {
-        const EmFruHeader& header = unit.record.header;
-        memcpy(data->vendorPartNumber, header.vendorPartNumber, sizeof data->vendorPartNumber);
-        memcpy(data->vendorSerialNumber, header.vendorSerialNumber, sizeof data->vendorSerialNumber);
-        memcpy(data->vendorRevision, header.vendorRevision, sizeof data->vendorRevision);
-        memcpy(data->serialNumber, header.serialNumber, sizeof data->serialNumber);
+        *data = usedMemory<EmSupplierData>();
+        copyAll(unit.record.vendorPartNumber, data->vendorPartNumber);
+        copyAll(unit.record.vendorSerialNumber, data->vendorSerialNumber);
+        copyAll(unit.record.vendorRevision, data->vendorRevision);
+        copyAll(unit.record.serialNumber, data->serialNumber);
     });
 }
 
@@ -150,7 +171,7 @@ int em_GetChassisSN(char* text, int size)
 int em_GetOnePNSN(int, int serialNumber, char* text, int size)
 {
     return read(__func__, firstWwnCard, [&](const UnitDetails& card) {
-        snprintf(text, size, "%s", serialNumber ? card.record.header.serialNumber : card.record.header.partNumber);
+        snprintf(text, size, "%s", serialNumber ? card.record.serialNumber : card.record.partNumber);
     });
 }
 
@@ -190,9 +211,12 @@ int em_GetChassisWWNCount(int* count)
     return countUnits(__func__, EM_CLASS_WWN_CARD, count);
 }
 
-int em_GetChassisWWNcards_ID(int unit, uint32_t* generation)
+int em_GetChassisWWNcards_ID(int unit, EmWwnCard* card)
 {
-    return read(__func__, {EM_CLASS_WWN_CARD, unit}, [&](const UnitDetails&) { *generation = 7; });
+    return read(__func__, {EM_CLASS_WWN_CARD, unit}, [&](const UnitDetails&) {
+        *card = usedMemory<EmWwnCard>();
+        card->generation = 7;
+    });
 }
 
 int em_obj_sensor(int handle, int groupKey, EmSensor* out, int count)
@@ -227,9 +251,9 @@ int emProcessTempSensor(EmTemperatures* table)
 int em_GetOnePsHwStatus(int unit, EmSupplyStatus* status)
 {
     return read(__func__, {EM_CLASS_POWER_SUPPLY, unit}, [&](const UnitDetails& details) {
-        *status = details.supply;
-        if (!hasPower({EM_CLASS_POWER_SUPPLY, unit}))
-            status->state = EmSupplyStatus::FAULTY;
+        *status = usedMemory<EmSupplyStatus>();
+        status->state = hasPower({EM_CLASS_POWER_SUPPLY, unit}) ? details.supply : EmSupplyStatus::FAULTY;
+        status->unknown = 0;
     });
 }
 
@@ -244,7 +268,10 @@ int em_Get_PSTempSensor_Supported(int* supported)
 int em_GetOnePsTemp(int unit, EmSupplyTemperature* reading)
 {
     return read(__func__, {EM_CLASS_POWER_SUPPLY, unit}, [&](const UnitDetails&) {
-        *reading = {30.5f + float(unit), 0, EM_SENSOR_OK};
+        *reading = usedMemory<EmSupplyTemperature>();
+        reading->celsius = 30.5f + float(unit);
+        reading->error = 0;
+        reading->state = EM_SENSOR_OK;
     });
 }
 
@@ -256,12 +283,10 @@ int em_GetOnePsVin(int unit, float* volts)
 int em_GetOneFanRpm(int unit, EmFanStatus* status)
 {
     return read(__func__, {EM_CLASS_FAN, unit}, [&](const UnitDetails& fan) {
-        if (fan.sensors.empty())
-            *status = {EM_SENSOR_ABSENT, 0};
-        else if (!hasPower({EM_CLASS_FAN, unit}))
-            *status = {EM_SENSOR_BELOW_MINIMUM, 0};
-        else
-            *status = {fan.sensors[0].status, uint32_t(fan.sensors[0].value)};
+        const bool isOn = hasPower({EM_CLASS_FAN, unit}) && !fan.sensors.empty();
+        *status = usedMemory<EmFanStatus>();
+        status->state = fan.sensors.empty() ? EM_SENSOR_ABSENT : isOn ? fan.sensors[0].status : EM_SENSOR_BELOW_MINIMUM;
+        status->speed = isOn ? uint32_t(fan.sensors[0].value) : 0;
     });
 }
 

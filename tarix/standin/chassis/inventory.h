@@ -13,7 +13,7 @@ namespace tarix {
 struct UnitDetails {
     EmChassisUnit record{};
     std::vector<EmSensor> sensors; // sensors of the same type are a group
-    EmSupplyStatus supply{EmSupplyStatus::OK, 0};
+    EmSupplyStatus::State supply = EmSupplyStatus::OK;
     float volts = 230;
 };
 

@@ -7,6 +7,7 @@
 #include "tarix/standin/rights.h"
 #include "tarix/standin/chassis/processors.h"
 #include "tarix/standin/chassis/inventory.h"
+#include "tarix/standin/used_memory.h"
 
 namespace tarix {
 
@@ -17,15 +18,19 @@ constexpr int32_t installation = 1710756000; // 18 March 2024
 UnitDetails& addUnit(int objectClass, int unit, int type, const char* name, int state = EM_ON)
 {
     Inventory& inventory = model().part<Inventory>();
-    EmInventory& added = inventory.units[{objectClass, unit}] = {};
+    EmInventory& added = inventory.units[{objectClass, unit}] = usedMemory<EmInventory>();
     added.unit = unit;
     added.type = type;
     added.state = state;
-    strncpy(added.model, name, sizeof added.model - 1);
+    added.bladeType = 0;
+    strncpy(added.model, name, sizeof added.model);
     added.removable = unit > 0;
+    added.sensorGroups = 0;
 
     UnitDetails& details = inventory.details[{objectClass, unit}] = {};
     EmChassisUnit& record = details.record;
+    markUnread(record.reserved4, record.reserved16, record.reserved21, record.reserved60, record.reserved81,
+               record.reserved88);
     record.unit = unit;
     record.type = type;
     if (state == EM_VACANT)
@@ -34,21 +39,23 @@ UnitDetails& addUnit(int objectClass, int unit, int type, const char* name, int 
     record.headerVersion = 2;
     record.hoursAlive = 9650;
     record.hoursAwake = 1210;
-    EmFruHeader& header = record.header;
-    header.manufactured = {7, 2, 2024};
-    header.updated = {18, 3, 2024};
-    snprintf(header.partNumber, sizeof header.partNumber, "60-1000%03u-01", unsigned(type) % 1000);
-    snprintf(header.serialNumber, sizeof header.serialNumber, "ZV%u24A%03u", unsigned(objectClass) % 10,
+    record.manufactured = {7, 2, 2024};
+    record.updated = {18, 3, 2024};
+    snprintf(record.partNumber, sizeof record.partNumber, "60-1000%03u-01", unsigned(type) % 1000);
+    snprintf(record.serialNumber, sizeof record.serialNumber, "ZV%u24A%03u", unsigned(objectClass) % 10,
              unsigned(unit) % 1000);
-    strcpy(header.vendorId, "ZORVANT");
-    strcpy(header.vendorPartNumber, header.partNumber);
-    strcpy(header.vendorSerialNumber, header.serialNumber);
-    strcpy(header.vendorRevision, "A1");
+    strcpy(record.vendorId, "ZORVANT");
+    strcpy(record.vendorPartNumber, record.partNumber);
+    strcpy(record.vendorSerialNumber, record.serialNumber);
+    strcpy(record.vendorRevision, "A1");
 
-    EmHistoryEntry entry{{}, {}, uint8_t(unit), EmHistoryEntry::INSERTED, uint8_t(type), installation};
-    entry.time += 60 * int32_t(inventory.history.size());
-    strcpy(entry.partNumber, header.partNumber);
-    strcpy(entry.serialNumber, header.serialNumber);
+    auto entry = usedMemory<EmHistoryEntry>();
+    entry.unit = uint8_t(unit);
+    entry.event = EmHistoryEntry::INSERTED;
+    entry.type = uint8_t(type);
+    entry.time = installation + 60 * int32_t(inventory.history.size());
+    strcpy(entry.partNumber, record.partNumber);
+    strcpy(entry.serialNumber, record.serialNumber);
     inventory.history.push_back(entry);
     return details;
 }
@@ -60,8 +67,16 @@ void addSensors(int objectClass, int unit, int type, std::initializer_list<int32
     owner.sensorGroup[owner.sensorGroups++] = {type, int32_t(values.size())};
     auto& sensors = model().part<Inventory>().details.at({objectClass, unit}).sensors;
     int number = 0;
-    for (const int32_t value : values)
-        sensors.push_back({objectClass, unit, owner.state, type, ++number, EM_SENSOR_OK, value});
+    for (const int32_t value : values) {
+        auto& sensor = sensors.emplace_back(usedMemory<EmSensor>());
+        sensor.objectClass = objectClass;
+        sensor.unit = unit;
+        sensor.state = owner.state;
+        sensor.type = type;
+        sensor.number = ++number;
+        sensor.status = EM_SENSOR_OK;
+        sensor.value = value;
+    }
 }
 
 } // namespace
@@ -153,9 +168,9 @@ const PresetShare addresses(Stage::Late, [](Preset preset) {
     none.ss_family = AF_INET;
     auto& table = model().part<ManagementAddresses>();
     for (const int interface : {0, 1})
-        table.local.push_back(
-            {{interface, 0, IPADM_BLADE, slot, AF_INET}, none, 0, IPADM_NO_ADDRESS | IPADM_NO_PREFIX});
-    table.gateways.push_back({{IPADM_BLADE, slot, AF_INET}, none, IPADM_NO_ADDRESS});
+        table.local.push_back({localId(IPADM_ETHERNET, interface, IPADM_BLADE, slot, AF_INET), none, 0,
+                               IPADM_NO_ADDRESS | IPADM_NO_PREFIX});
+    table.gateways.push_back({gatewayId(IPADM_BLADE, slot, AF_INET), none, IPADM_NO_ADDRESS});
 });
 
 const ClassRights rights({"Zorvant_Chassis", "Zorvant_HAstatus", "Zorvant_creditRecovery", "Zorvant_Blade",

@@ -8,6 +8,7 @@
 
 #include "tarix/fabric.h"
 #include "tarix/port.h"
+#include "tarix/standin/text.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/fabric/zoning.h"
 #include "tarix/zoning.h"
@@ -51,12 +52,6 @@ bool holds(const Texts& members, const std::string& member)
 std::string portMember(int domain, int index)
 {
     return std::to_string(domain) + ',' + std::to_string(index);
-}
-
-std::string wwnMember(const uint8_t wwn[8])
-{
-    char text[24];
-    return wwnfmt_r(wwn, text, sizeof text);
 }
 
 // The applied settings of the request's Admin Domain.
@@ -103,8 +98,8 @@ std::optional<AdminDomain> membersOf(const AdRequest& request)
     uint8_t wwn[8];
     std::istringstream switches(request.switches ? request.switches : "");
     for (std::string item; std::getline(switches, item, ';');) {
-        if (wwnscanf(item.c_str(), wwn) == 0)
-            given.members.push_back(wwnMember(wwn));
+        if (wwnscanf(item.c_str(), wwn) >= 0)
+            given.members.push_back(wwnText(wwn));
         else if (numberInText(item) >= 0)
             given.members.push_back(std::to_string(numberInText(item)));
         else
@@ -113,8 +108,8 @@ std::optional<AdminDomain> membersOf(const AdRequest& request)
     std::istringstream others(request.portsAndDevices ? request.portsAndDevices : "");
     for (std::string item; std::getline(others, item, ';');) {
         int domain = 0, index = 0, length = 0;
-        if (wwnscanf(item.c_str(), wwn) == 0)
-            given.devices.push_back(wwnMember(wwn));
+        if (wwnscanf(item.c_str(), wwn) >= 0)
+            given.devices.push_back(wwnText(wwn));
         else if (sscanf(item.c_str(), "%3d,%5d%n", &domain, &index, &length) == 2 && !item[length])
             given.members.push_back(portMember(domain, index));
         else
@@ -283,7 +278,7 @@ int ad_get_switch_access_ng(const uint8_t wwn[8])
         return call.code;
     const int domain = currentSwitch() ? ffabGetSwitchID(currentSwitch()->instance.handle, wwn) : -1;
     const auto& members = inEffect().members;
-    const bool isMember = holds(members, wwnMember(wwn)) || holds(members, std::to_string(domain));
+    const bool isMember = holds(members, wwnText(wwn)) || holds(members, std::to_string(domain));
     return isBuiltIn(environment().adminDomain) || isMember ? AD_CONTROL : 0;
 }
 
@@ -310,7 +305,7 @@ int ad_has_dev_view_by_area(int domain, int index)
     return ad_has_port_ctrl_by_area(domain, index) ||
            std::ranges::any_of(currentFabric().devices, [&](const Device& device) {
                return int(device.portId >> 16) == domain && portIndexOf(device) == index &&
-                      holds(inEffect().devices, wwnMember(device.portWwn.data()));
+                      holds(inEffect().devices, wwnText(device.portWwn.data()));
            });
 }
 

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "tarix/standin/text.h"
 #include "tarix/standin/call.h"
 #include "tarix/switch.h"
 #include "tarix/standin/fabric/fabric.h"
@@ -45,8 +46,7 @@ MOX_Result MOX_CtRequest(const uint8_t targetWwn[8], uint16_t opcode, const char
         const Call call(__func__);
         if (call.fails)
             return result(call.code, "");
-        char wwn[24];
-        note(Event::Sent, "ct " + std::string(wwnfmt_r(targetWwn, wwn, sizeof wwn)) + ' ' + std::to_string(opcode));
+        note(Event::Sent, "ct " + wwnText(targetWwn) + ' ' + std::to_string(opcode));
         answer = answerOf(target);
     }
     if (!answer)

@@ -101,7 +101,7 @@ int policyOf(int command)
 
 std::optional<Wwn> findPeer(const char* text)
 {
-    if (Wwn wwn; wwnscanf(text, wwn.data()) == 0)
+    if (Wwn wwn; wwnscanf(text, wwn.data()) >= 0)
         return wwn;
     if (currentSwitch())
         for (const auto& [domain, other] : currentSwitch()->part<Fabric>().switches)

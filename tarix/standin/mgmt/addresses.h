@@ -8,8 +8,29 @@
 
 #include "tarix/dns.h"
 #include "tarix/ipadm.h"
+#include "tarix/standin/used_memory.h"
 
 namespace tarix {
+
+inline ipAdmLocalAddrId localId(ipAdmInterface interface, int logicalSwitch, int ownerKind, int owner, int family)
+{
+    auto id = usedMemory<ipAdmLocalAddrId>();
+    id.interface = interface;
+    id.logicalSwitch = logicalSwitch;
+    id.ownerKind = ownerKind;
+    id.owner = owner;
+    id.family = family;
+    return id;
+}
+
+inline ipAdmGwAddrId gatewayId(int ownerKind, int owner, int family)
+{
+    auto id = usedMemory<ipAdmGwAddrId>();
+    id.ownerKind = ownerKind;
+    id.owner = owner;
+    id.family = family;
+    return id;
+}
 
 struct ManagementAddresses {
     struct Local {

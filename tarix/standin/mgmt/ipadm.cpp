@@ -1,6 +1,7 @@
 #include "tarix/ipadm.h"
 
 #include <bit>
+#include <cstring>
 
 #include <arpa/inet.h>
 
@@ -23,11 +24,35 @@ bool parse(const char* text, uint32_t* address)
     return true;
 }
 
+struct Areas { // of a table
+    ipAdmAddrTable::Area40 first;
+    ipAdmAddrTable::Area44 second;
+};
+
 // Whether a caller's table has as many slots as the model. The caller has read their ids before, in the model's order.
 bool fits(const ipAdmAddrTable& table)
 {
     const auto& addresses = model().part<ManagementAddresses>();
     return table.localCount == int(addresses.local.size()) && table.gwCount == int(addresses.gateways.size());
+}
+
+bool isSame(const auto& id, const auto& other)
+{
+    return memcmp(&id, &other, sizeof id) == 0;
+}
+
+// Whether a caller gives back what it has read, with the bytes that it knows nothing about.
+bool isAsRead(const ipAdmAddrTable& table)
+{
+    const auto& addresses = model().part<ManagementAddresses>();
+    for (int i = 0; i < table.localCount; i++)
+        if (!isSame(table.localIds[i], addresses.local[i].id))
+            return false;
+    for (int i = 0; i < table.gwCount; i++)
+        if (!isSame(table.gwIds[i], addresses.gateways[i].id))
+            return false;
+    return isSame(*table.reserved40, usedMemory<Areas>().first) &&
+           isSame(*table.reserved44, usedMemory<Areas>().second);
 }
 
 } // namespace
@@ -78,6 +103,8 @@ int ipAdmIpAddrGet(ipAdmAddrTable* table)
         table->gwFlags[i] = addresses.gateways[i].flags;
     }
     table->flags = addresses.flags;
+    memcpy(*table->reserved40, usedMemory<Areas>().first, sizeof *table->reserved40);
+    memcpy(*table->reserved44, usedMemory<Areas>().second, sizeof *table->reserved44);
     return 0;
 }
 
@@ -86,7 +113,7 @@ int ipAdmIpAddrSet(const ipAdmAddrTable* table, int, int)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    if (!fits(*table))
+    if (!fits(*table) || !isAsRead(*table))
         return refused;
     auto& addresses = model().part<ManagementAddresses>();
     for (int i = 0; i < table->localCount; i++)

@@ -26,8 +26,8 @@ constexpr uint32_t freeSlot = IPADM_NO_ADDRESS | IPADM_NO_PREFIX;
 void addAddresses(int ownerKind, int owner, const std::string& ipv4)
 {
     auto& local = model().part<ManagementAddresses>().local;
-    local.push_back({{IPADM_ETHERNET, 0, ownerKind, owner, AF_INET}, address(AF_INET, ipv4.c_str()), 24, 0});
-    const ipAdmLocalAddrId id{IPADM_ETHERNET, 0, ownerKind, owner, AF_INET6};
+    local.push_back({localId(IPADM_ETHERNET, 0, ownerKind, owner, AF_INET), address(AF_INET, ipv4.c_str()), 24, 0});
+    const auto id = localId(IPADM_ETHERNET, 0, ownerKind, owner, AF_INET6);
     for (const uint32_t origin : {0u, 0u, uint32_t(IPADM_STATELESS)})
         local.push_back({id, address(AF_INET6, "::"), 0, origin | freeSlot});
 }
@@ -35,9 +35,9 @@ void addAddresses(int ownerKind, int owner, const std::string& ipv4)
 void addGateways(int processor)
 {
     auto& gateways = model().part<ManagementAddresses>().gateways;
-    gateways.push_back({{IPADM_CP, processor, AF_INET}, address(AF_INET, "192.0.2.1"), 0});
+    gateways.push_back({gatewayId(IPADM_CP, processor, AF_INET), address(AF_INET, "192.0.2.1"), 0});
     gateways.push_back(
-        {{IPADM_CP, processor, AF_INET6}, address(AF_INET6, "::"), IPADM_STATIC_GATEWAY | IPADM_NO_ADDRESS});
+        {gatewayId(IPADM_CP, processor, AF_INET6), address(AF_INET6, "::"), IPADM_STATIC_GATEWAY | IPADM_NO_ADDRESS});
 }
 
 const PresetShare share(Stage::Settings, [](Preset) {
@@ -62,7 +62,7 @@ const Listener<SwitchDeleted> dropIpfcAddress([](const SwitchDeleted& deleted) {
 void addIpfcAddress(int number)
 {
     model().part<ManagementAddresses>().local.push_back(
-        {{IPADM_IPFC, number, IPADM_SWITCH, number, AF_INET}, address(AF_INET, "0.0.0.0"), 0, freeSlot});
+        {localId(IPADM_IPFC, number, IPADM_SWITCH, number, AF_INET), address(AF_INET, "0.0.0.0"), 0, freeSlot});
 }
 
 } // namespace tarix

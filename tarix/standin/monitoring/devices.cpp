@@ -1,4 +1,5 @@
 // Logins, quarantine, congestion signals and applications of devices, and the incidents of the fabric.
+#include "tarix/standin/text.h"
 #include "tarix/standin/monitoring/devices.h"
 
 #include "platform/big_endian.h"
@@ -215,8 +216,7 @@ int agGetAllAVQDevice(AgAVQDeviceRecord** out)
 int zoneAliasShow(const AVQDeviceRecord* device, int, char** text)
 {
     return answer(__func__, [&] {
-        char wwn[32];
-        const std::string byWwn = wwnfmt_r(device->portWwn, wwn, sizeof wwn);
+        const std::string byWwn = wwnText(device->portWwn);
         const std::string byPort = std::to_string(device->portId >> 16) + ',' + std::to_string(device->userPort);
         std::string aliases;
         for (const auto& [name, object] : here<Zoning>().defined)

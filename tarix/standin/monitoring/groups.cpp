@@ -1,6 +1,7 @@
 // Groups and their types, and paused members.
 #include <fnmatch.h>
 
+#include "tarix/standin/text.h"
 #include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/monitoring/calls.h"
@@ -105,8 +106,7 @@ bool chooses(const MonitoringGroup& group, int port)
         return matches(model().ports.at(port).name.c_str());
     if (group.feature == NODE_WWN)
         return std::ranges::any_of(here<Fabric>().devices, [&](const Device& device) {
-            char wwn[32];
-            return device.port == port && matches(wwnfmt_r(device.nodeWwn.data(), wwn, sizeof wwn));
+            return device.port == port && matches(wwnText(device.nodeWwn.data()).c_str());
         });
     return group.portKinds == anyPort || model().records.ports[port].kind & group.portKinds;
 }

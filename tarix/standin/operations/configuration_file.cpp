@@ -342,7 +342,7 @@ Settings virtualFabrics()
 void applyVirtualFabrics(const Settings& settings)
 {
     const Restoring file{settings};
-    for (int number = 0; number < logicalSwitchLimit; ++number) {
+    for (int number = 0; number < switchRecordLimit; ++number) {
         const auto* fabricId = file.find<int32_t>("switch." + std::to_string(number));
         if (fabricId)
             (findSwitch(number) ? *findSwitch(number)

@@ -27,7 +27,8 @@ const char* textAt(const char* const (&texts)[count], int index)
 bool isDport(int port)
 {
     return model().ports.contains(port) && currentSwitch() && currentSwitch()->ports.fc[port] & PortMap::MEMBER &&
-           (ports::recordOf(port).dportState || ports::has(model().ports.at(port), PortConfig::dport));
+           (ports::recordOf(port).dportState & PortRecord::DPORT ||
+            ports::has(model().ports.at(port), PortConfig::dport));
 }
 
 DportTest& testOf(int port)
@@ -102,7 +103,7 @@ DportPortResult resultOf(int port)
 // Each D_Port of a preset has passed a test.
 const PresetShare share(Stage::Late, [](Preset) {
     for (const auto& [number, port] : model().ports) {
-        if (!ports::recordOf(number).dportState)
+        if (!(ports::recordOf(number).dportState & PortRecord::DPORT))
             continue;
         DportPortResult& test = testOf(number).result;
         test.status = test.trafficStatus = DportTest::PASSED;

@@ -40,7 +40,7 @@ bool isAmong(const Device& device, const std::vector<std::string>& members)
     const std::string place = std::to_string(domainOf(device)) + ',' + std::to_string(portIndexOf(device));
     return std::ranges::any_of(members, [&](const std::string& member) {
         Wwn wwn{};
-        return wwnscanf(member.c_str(), wwn.data()) == 0 ? wwn == device.portWwn || wwn == device.nodeWwn
+        return wwnscanf(member.c_str(), wwn.data()) >= 0 ? wwn == device.portWwn || wwn == device.nodeWwn
                                                          : member == place;
     });
 }

@@ -38,6 +38,12 @@ inline PortRecord& recordOf(int port)
     return model().records.ports[port];
 }
 
+inline void setDport(int port, bool runs)
+{
+    uint32_t& state = recordOf(port).dportState;
+    state = (state & ~PortRecord::DPORT) | (runs ? PortRecord::DPORT & -PortRecord::DPORT : 0);
+}
+
 inline bool isOnline(int port)
 {
     return recordOf(port).state == PortRecord::ONLINE;

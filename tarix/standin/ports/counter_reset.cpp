@@ -16,7 +16,7 @@ int portClrStatsAudit(int port, int isGePort)
     if (isGePort) {
         model().gePorts.at(port).part<GeLink>().counters = {};
     } else {
-        model().records.ports[port].counters = {};
+        model().records.ports[port].counters = SharedRecords::emptyPort().counters;
         model().ports.at(port).part<EthernetFrames>() = {};
     }
     return 0;

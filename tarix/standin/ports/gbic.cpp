@@ -334,5 +334,10 @@ int dce_api_get_sfp_info(int interface, MediaRecord* record)
 
 int esm_get_slotPort(int port, int* slot, int* subslot, int* portInSlot, int)
 {
-    return answer(__func__, [&] { return fportGetSlot({}, port, slot, subslot, portInSlot); });
+    return answer(__func__, [&] {
+        if (!model().ports.contains(port))
+            return -1;
+        fportGetSlot({}, port, slot, subslot, portInSlot);
+        return 0;
+    });
 }

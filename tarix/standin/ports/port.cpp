@@ -6,6 +6,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/ports/settings.h"
 #include "tarix/standin/presets.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
@@ -61,6 +62,17 @@ bool isListed(int port)
            !(record.attributes & PortRecord::HIDDEN);
 }
 
+// What the walk of an iterator has reached. The state is the part of it that callers know.
+struct Walk {
+    PortIterator::State state = usedMemory<PortIterator::State>();
+    int port = none;
+};
+
+Walk* walkOf(const PortIterator* iterator)
+{
+    return reinterpret_cast<Walk*>(iterator->state);
+}
+
 int nextListed(int port)
 {
     do
@@ -71,26 +83,26 @@ int nextListed(int port)
 
 } // namespace
 
-int initPortIterator(PortIterator* iterator, int listing)
+void initPortIterator(PortIterator* iterator, int)
 {
     const Call call(__func__);
-    *iterator = {listing, none, 0};
-    return call.code;
+    if (call.fails)
+        return;
+    *iterator = usedMemory<PortIterator>();
+    iterator->state = &(new Walk)->state;
 }
 
 int hasNext(const PortIterator* iterator)
 {
     const Call call(__func__);
-    return !call.fails && nextListed(iterator->port) < fcPortLimit;
+    return !call.fails && nextListed(walkOf(iterator)->port) < fcPortLimit;
 }
 
-int getNext(PortIterator* iterator)
+void getNext(PortIterator* iterator)
 {
     const Call call(__func__);
-    if (call.fails)
-        return call.code;
-    iterator->port = nextListed(iterator->port);
-    return 0;
+    if (!call.fails)
+        walkOf(iterator)->port = nextListed(walkOf(iterator)->port);
 }
 
 int getUserPort(const PortIterator* iterator, int* port)
@@ -98,19 +110,21 @@ int getUserPort(const PortIterator* iterator, int* port)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    *port = iterator->port;
-    return 0;
+    *port = walkOf(iterator)->port;
+    return std::min(*port, 0);
 }
 
 void cleanIterator(PortIterator* iterator)
 {
-    *iterator = {};
+    delete walkOf(iterator);
+    iterator->state = nullptr;
 }
 
-int fportGetSlot(SwitchHandle, int port, int* slot, int* subslot, int* portInSlot)
+void fportGetSlot(SwitchHandle, int port, int* slot, int* subslot, int* portInSlot)
 {
     const Call call(__func__);
-    return call.fails ? call.code : locate(findIn(model().ports, port), slot, subslot, portInSlot);
+    if (!call.fails)
+        locate(findIn(model().ports, port), slot, subslot, portInSlot);
 }
 
 int fchassisUserPortNumber(int slot, int, int portInSlot)
@@ -130,16 +144,11 @@ int get_max_phy_port()
     return model().ports.empty() ? 0 : model().ports.rbegin()->first + 1;
 }
 
-int fgetPortName(SwitchHandle, int port, uint8_t wwn[8])
+void fgetPortName(SwitchHandle, int port, uint8_t wwn[8])
 {
     const Call call(__func__);
-    if (call.fails)
-        return call.code;
-    const Port* named = findIn(model().ports, port);
-    if (!named)
-        return none;
-    memcpy(wwn, named->wwn.data(), named->wwn.size());
-    return 0;
+    if (const Port* named = findIn(model().ports, port); named && !call.fails)
+        memcpy(wwn, named->wwn.data(), named->wwn.size());
 }
 
 int getPortByPWWN(const uint8_t wwn[8])
@@ -197,11 +206,12 @@ int fgePortGetSlot(SwitchHandle, int gePort, int* slot, int* subslot, int* portI
     return call.fails ? call.code : locate(findIn(model().gePorts, gePort), slot, subslot, portInSlot);
 }
 
-int fportGetGeCapBm(SwitchHandle, int gePort, uint32_t capabilities[2])
+int fportGetGeCapBm(SwitchHandle, int gePort, uint32_t capabilities[geCapabilityWords])
 {
     const Call call(__func__);
     if (call.fails)
         return call.code;
     const GePort* asked = findIn(model().gePorts, gePort);
+    std::fill_n(capabilities, geCapabilityWords, usedMemory<uint32_t>());
     return copyWords(asked ? &asked->capabilities : nullptr, capabilities, 2);
 }

@@ -289,7 +289,7 @@ int portCfgDport(int port, int enable, int dwdm, int)
 int dport_enable_disable(const DportRequest* request, DportReply*)
 {
     return configure(__func__, request->port, [&](const Port&) {
-        model().records.ports[request->port].dportState = request->enable != 0;
+        setDport(request->port, request->enable != 0);
         return 0;
     });
 }

@@ -100,7 +100,7 @@ int portCfgDefault(int port, PortConfigText*, int isGePort, int, int, int)
         found.configuration = usualConfiguration;
         found.speed = model().chassis.speed;
         settings = {.latency = settings.latency, .octetCombination = settings.octetCombination};
-        recordOf(port).dportState = 0;
+        setDport(port, false);
         updateLink(port);
         return 0;
     });

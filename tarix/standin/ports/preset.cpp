@@ -34,7 +34,8 @@ void furnishFixedPort()
     all[20].part<PortLink>() = {.length = 12, .authentication = {LINK_AUTH_DHCHAP, 4, LINK_SHA256}};
     linkToStranger(50, PortRecord::E_PORT | PortRecord::SEGMENTED);
     all[50].part<PortLink>().segmentReason = zoneConflict;
-    linkToStranger(51, PortRecord::E_PORT).dportState = 1;
+    linkToStranger(51, PortRecord::E_PORT);
+    ports::setDport(51, true);
     ports::setBits(all[51], PortConfig::dport, true);
     ports::setBits(all[52], PortConfig::nport, true); // for when the switch is an Access Gateway
     all[53].capabilities[PortCapability::applicationHeader.word] |= PortCapability::applicationHeader.mask;
@@ -49,12 +50,15 @@ const PresetShare share(Stage::Links, [](Preset preset) {
 });
 
 const PresetShare lastChanges(Stage::Late, [](Preset) {
+    constexpr int portsInUse = 32; // of a chip
     for (const auto& [number, port] : model().ports) {
         PortRecord& record = ports::recordOf(number);
         record.stateChange = stateChangeOf(record);
         markLogin(record);
         record.generation = ports::isOnline(number);
-        record.chipInstance = port.portInSlot / 32;
+        record.chipInstance = port.portInSlot / portsInUse;
+        record.chip = std::max(port.slot, 1) + record.chipInstance;
+        record.portOfChip = port.portInSlot % portsInUse;
     }
 });
 

@@ -78,7 +78,7 @@ const PresetShare lastReadings(Stage::Late, [](Preset) {
             continue;
         countTraffic(number, record.counters);
         record.peer.voltageLimits = {36'300, 29'700, 34'650, 31'350};
-        record.peer.temperatureLimits = {75, -5, 70, 0};
+        record.peer.temperatureLimits = {75, uint16_t(-5), 70, 0};
         record.peer.currentLimits = {6'000, 1'000, 5'750, 1'250};
         record.peer.txPowerLimits = record.peer.rxPowerLimits = {19'950, 1'260, 15'850, 2'510};
     }

@@ -5,6 +5,7 @@
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
 #include "tarix/fabric.h"
+#include "tarix/standin/text.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/events.h"
 #include "tarix/standin/fabric/fabric.h"
@@ -37,8 +38,7 @@ AclPolicies& policies()
 
 std::string textOf(const Wwn& wwn)
 {
-    char text[24];
-    return wwnfmt_r(wwn.data(), text, sizeof text);
+    return wwnText(wwn.data());
 }
 
 std::string recordsOf(const std::vector<AclPolicy>& database)
@@ -70,7 +70,7 @@ int normalise(std::string& member)
     Wwn wwn{};
     if (const auto domain = domainNamed(member))
         wwn = *domain == currentDomain() ? currentSwitch()->wwn : findDomain(*domain)->wwn;
-    else if (wwnscanf(member.c_str(), wwn.data()) != 0)
+    else if (wwnscanf(member.c_str(), wwn.data()) < 0)
         return ACL_BAD_WWN;
     member = textOf(wwn);
     return wwn == Wwn{} ? ACL_ZERO_WWN : 0;
@@ -359,7 +359,7 @@ int tarix::faultOfAclChange()
 std::optional<int> tarix::domainNamed(const std::string& text)
 {
     Wwn named{};
-    const bool isWwn = wwnscanf(text.c_str(), named.data()) == 0;
+    const bool isWwn = wwnscanf(text.c_str(), named.data()) >= 0;
     const auto fits = [&](int domain, const auto& one) {
         return isWwn ? one.wwn == named : one.name == text || mox::parseNumber(text) == domain;
     };
@@ -549,9 +549,8 @@ int secIsThisSwitchFCSPrimary(int)
 int secIsSwitchPrimary(const uint8_t wwn[8])
 {
     const Call call(__func__);
-    char text[24];
     const auto primary = primaryDomain();
-    return call.fails ? call.code : primary && primary == domainNamed(wwnfmt_r(wwn, text, sizeof text));
+    return call.fails ? call.code : primary && primary == domainNamed(wwnText(wwn));
 }
 
 int secValidFCSRule(int)

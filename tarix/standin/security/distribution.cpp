@@ -11,6 +11,7 @@
 #include "tarix/standin/daemons.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/security/policies.h"
+#include "tarix/standin/text.h"
 #include "tarix/switch.h"
 
 using namespace tarix;
@@ -83,9 +84,8 @@ bool addGateways(DistRequest& request, const std::string& name)
 {
     const int before = request.gatewayCount;
     for (const KnownGateway& known : currentSwitch()->part<FabricGateways>().gateways) {
-        char wwn[24];
-        const bool isNamed = name == "*" || name == known.name ||
-                             strcasecmp(name.c_str(), wwnfmt_r(known.wwn.data(), wwn, sizeof wwn)) == 0;
+        const bool isNamed =
+            name == "*" || name == known.name || strcasecmp(name.c_str(), wwnText(known.wwn.data()).c_str()) == 0;
         if (known.edge || !isNamed)
             continue;
         request.gateways =
@@ -202,7 +202,7 @@ int fddConfigureDist(const char* const* names, int count, int accept)
     for (const char* key : keys)
         if (configSet(key, CONFIG_INT32, &accept) != 0)
             return ACL_CONFIGURATION_FAILED;
-    return configUpdate() == 0 ? 0 : ACL_CONFIGURATION_FAILED;
+    return configUpdate() >= 0 ? 0 : ACL_CONFIGURATION_FAILED;
 }
 
 void fddstripoffspaces(const char* text, char* stripped)
@@ -220,7 +220,7 @@ int fddSetFabwide(const char* policy)
         if (acceptDist(database) != 1)
             return ACL_HELD_FABRIC_WIDE;
     currentSwitch()->config[fabricWidePolicyKey] = std::string(policy);
-    return configUpdate() == 0 ? 0 : ACL_CONFIGURATION_FAILED;
+    return configUpdate() >= 0 ? 0 : ACL_CONFIGURATION_FAILED;
 }
 
 int fddFabwideCfgCheck(int database, int32_t* isHeld, int32_t* isStrict)

@@ -1,6 +1,7 @@
 #include "tarix/config.h"
 
 #include <cstring>
+#include <tuple>
 
 #include "tarix/standin/call.h"
 
@@ -70,15 +71,15 @@ int configUpdate()
     if (call.fails)
         return call.code;
     commitConfiguration(environment().logicalSwitch);
-    return 0;
+    return 1; // a real switch may also answer 0
 }
 
-int configSetMyDomain(int domain)
+void configSetMyDomain(int domain)
 {
-    return configSet("fabric.domain", CONFIG_INT32, &domain);
+    std::ignore = configSet("fabric.domain", CONFIG_INT32, &domain);
 }
 
-int configFabOpModeSet(int mode)
+void configFabOpModeSet(int mode)
 {
-    return configSet("fabric.ops.mode", CONFIG_INT32, &mode);
+    std::ignore = configSet("fabric.ops.mode", CONFIG_INT32, &mode);
 }

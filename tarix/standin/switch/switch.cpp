@@ -24,27 +24,18 @@ int getMySwitch()
     return environment().logicalSwitch;
 }
 
-int setMySwitch(int logicalSwitch)
+void setMySwitch(int logicalSwitch)
 {
     const Call call(__func__);
-    if (call.fails)
-        return call.code;
-    if (!findSwitch(logicalSwitch))
-        return -1;
-    environment().logicalSwitch = logicalSwitch;
-    return 0;
+    if (!call.fails && findSwitch(logicalSwitch))
+        environment().logicalSwitch = logicalSwitch;
 }
 
-int fgetNodeName(SwitchHandle handle, uint8_t wwn[8])
+void fgetNodeName(SwitchHandle handle, uint8_t wwn[8])
 {
     const Call call(__func__);
-    if (call.fails)
-        return call.code;
-    const LogicalSwitch* asked = findSwitch(handle);
-    if (!asked)
-        return -1;
-    copy(asked->wwn, wwn);
-    return 0;
+    if (const LogicalSwitch* asked = findSwitch(handle); asked && !call.fails)
+        copy(asked->wwn, wwn);
 }
 
 int fgetMyDomain(SwitchHandle handle)
@@ -56,23 +47,18 @@ int fgetMyDomain(SwitchHandle handle)
     return asked ? model().records.switches[asked->number].domain : -1;
 }
 
-int fgetDomainLst(SwitchHandle handle, uint8_t list[256])
+void fgetDomainLst(SwitchHandle handle, uint8_t list[256])
 {
     const Call call(__func__);
-    list[0] = 0;
-    if (call.fails)
-        return call.code;
     const LogicalSwitch* asked = findSwitch(handle);
-    if (!asked)
-        return -1;
-    if (!asked->enabled)
-        return 0;
+    if (call.fails || !asked || !asked->enabled)
+        return;
+    list[0] = 0;
     std::set<int> domains{model().records.switches[asked->number].domain};
     for (const auto& [domain, other] : asked->part<Fabric>().switches)
         domains.insert(domain);
     for (const int domain : domains)
         list[++list[0]] = domain;
-    return 0;
 }
 
 int ffabFabricName(SwitchHandle handle, uint8_t wwn[8])
@@ -112,11 +98,10 @@ int fabGetElementID(const SwitchRecord* record, int domain)
     return record && domain > 0 && domain < record->domainLimit ? domainControllers | domain : -1;
 }
 
-char* wwnfmt_r(const uint8_t wwn[8], char* text, int size)
+void wwnfmt_r(const uint8_t wwn[8], char* text, int size)
 {
     snprintf(text, size, "%02x:%02x:%02x:%02x:%02x:%02x:%02x:%02x", wwn[0], wwn[1], wwn[2], wwn[3], wwn[4], wwn[5],
              wwn[6], wwn[7]);
-    return text;
 }
 
 int wwnscanf(const char* text, uint8_t wwn[8])
@@ -129,5 +114,5 @@ int wwnscanf(const char* text, uint8_t wwn[8])
             return -1;
     for (int i = 0; i < 8; i++)
         wwn[i] = strtoul(text + 3 * i, nullptr, 16);
-    return 0;
+    return 1; // a real switch may also answer 0
 }

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/used_memory.h"
 #include "tarix/switch.h"
 #include "tarix/fabric.h"
 #include "tarix/ipadm.h"
@@ -46,18 +47,21 @@ int ipAdmSwitchNameSet(int logicalSwitch, const SwitchNameRequest* request, Swit
     if (!named)
         return refused;
     const std::string_view name = request->name;
+    *reply = usedMemory<SwitchNameReply>();
+    reply->code = 0;
     if (name == named->name)
         return sameName;
     if (portNamed(name))
         return nameOfPort;
     for (const auto& [number, other] : model().switches) {
         if (other.name == name) {
-            *reply = {nameInUse, other.fabricId};
+            reply->code = nameInUse;
+            reply->fabricId = other.fabricId;
             return refused;
         }
     }
     if (!isAllowed(name)) {
-        *reply = {badCharacter, 0};
+        reply->code = badCharacter;
         return refused;
     }
     named->name = name;

@@ -102,17 +102,14 @@ int fswitchisFCRCapable(SwitchHandle, int slot)
     return model().part<RouterService>() && isBladeOn(slot);
 }
 
-int fsetMyDomain(int domain)
+void fsetMyDomain(int domain)
 {
     const Call call(__func__);
-    if (call.fails)
-        return call.code;
     const LogicalSwitch* current = currentSwitch();
-    if (!current || current->enabled)
-        return -1;
+    if (call.fails || !current || current->enabled)
+        return;
     SwitchRecord& record = model().records.switches[current->number];
     record.domain = record.principalDomain = domain;
-    return 0;
 }
 
 int fisSwitch71FeatureCapable(SwitchHandle)

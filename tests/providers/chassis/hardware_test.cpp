@@ -203,7 +203,7 @@ TEST_F(FixedPort, IsOneBladeInSlotZero)
 TEST_F(Director, EachSupplyFanAndCardShowsItsOwnState)
 {
     asRest();
-    inventory().details.at({EM_CLASS_POWER_SUPPLY, 2}).supply.state = EmSupplyStatus::PREDICTS_FAILURE;
+    inventory().details.at({EM_CLASS_POWER_SUPPLY, 2}).supply = EmSupplyStatus::PREDICTS_FAILURE;
     inventory().details.at({EM_CLASS_POWER_SUPPLY, 3}).volts = 1.11f;
     const auto supplies = list("Powersupply");
     ASSERT_EQ(supplies.size(), 4u);

@@ -474,7 +474,7 @@ TEST_F(FcPortChangeTest, ADiagnosticPortKeepsItsParameter)
     EXPECT_EQ(changeWith("0/5", "DWDM=1|Speed=8"), ""); // only the first entry counts
     EXPECT_EQ(model(5).name, "renamed");
     EXPECT_TRUE(isSet(5, PortConfig::dportDwdm));
-    EXPECT_NE(record(5).dportState, 0u);
+    EXPECT_TRUE(record(5).dportState & PortRecord::DPORT);
     EXPECT_EQ(change("0/5", {{"DPortCfg", "1"}}), "");
     EXPECT_TRUE(isSet(5, PortConfig::dportDwdm)); // stays without the parameter
     EXPECT_EQ(change("0/5", {{"DPortCfg", "0"}}), "");

@@ -226,8 +226,6 @@ TEST_F(AdminDomains, SeeEachSwitchUnderANameOfTheirOwn)
     EXPECT_EQ(read("ADSwitches", {{"name", "finance"}, {"wwn", zero}})["error"], "Failed to parse switch wwn");
     tarix::fail("adGetAdList", -3);
     EXPECT_EQ(columns(list("ADSwitches"), "id"), Texts{"0xff1003 Failure getting AD list"});
-    tarix::fail("fgetDomainLst", -3);
-    EXPECT_EQ(columns(list("ADSwitches"), "id"), Texts{"0xff1003 Failure getting domain list"});
 }
 
 TEST_F(AdminDomains, FiltersTellWhatAClassOfRightsAllows)

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "tarix/standin/operations/diagnostics.h"
+#include "tarix/standin/ports/configure.h"
 #include "tests/providers/operations/diagnostics/diagnostics_test.h"
 
 namespace mox::test {
@@ -160,7 +161,7 @@ TEST_F(Dport, EachPortOfAnOperationHasItsOwnRequest)
     EXPECT_EQ(operate({{{"PortName", "0/51"}}}), "Invalid diagnostic action");
     EXPECT_EQ(sent(), Texts{});
 
-    tarix::model().records.ports[52].dportState = 1;
+    tarix::ports::setDport(52, true);
     EXPECT_EQ(operate({{{"PortName", "0/51"}, start, {"FrameSize", "2112"}}, {{"PortName", "0/52"}, start}}), "");
     EXPECT_EQ(sent(), (Texts{"dport 0 51", "dport 1 51", "dport 1 52"}));
     EXPECT_EQ(test(51).frameSize, 2112);

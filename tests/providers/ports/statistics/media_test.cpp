@@ -79,12 +79,15 @@ TEST_F(MediaTest, TheBytesAreReadByTheKindOfModule)
 
 TEST_F(MediaTest, SomeSwitchesKeepTheDataOfQualifiedOptics)
 {
-    module(1).serialNumber = "W123";
-    module(1).bytes = {{0, 26}};
-    record(1).optic = {{0, 1}, {1, 0}, {11, 22}};
-    EXPECT_VALUES(byName("fc/0/1"), {"Ewrapenabled", "0"}, {"PowerOnTime", "-"});
+    constexpr int port = 50; // of the second chip
+    module(port).serialNumber = "W123";
+    module(port).bytes = {{0, 26}};
+    auto& optic = tarix::model().records.opticsOfFurtherChips[0][port - 32];
+    optic.wraps[0].optical = optic.wraps[1].electrical = 1;
+    optic.powerOn[1].hours = 22;
+    EXPECT_VALUES(byName("fc/0/50"), {"Ewrapenabled", "0"}, {"PowerOnTime", "-"});
     tarix::model().chassis.model = 181;
-    EXPECT_VALUES(byName("fc/0/1"), {"Ewrapenabled", "1"}, {"Owrapenabled", "0"}, {"PowerOnTime", "22"});
+    EXPECT_VALUES(byName("fc/0/50"), {"Ewrapenabled", "1"}, {"Owrapenabled", "0"}, {"PowerOnTime", "22"});
 }
 
 TEST_F(MediaTest, APeerIsShownWhereThereIsOne)
