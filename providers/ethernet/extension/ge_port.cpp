@@ -69,11 +69,10 @@ void showUnreadable(GePortGet& get)
 }
 
 template <auto show>
-void fromState(GePortGet& get)
+void fromRecord(GePortGet& get)
 {
-    GePortState state{};
-    if (fgePortGetState(switchHandle(), get.port.index, &state) == 0)
-        get.value(show(state));
+    if (const auto* record = findGePort(get.port.index))
+        get.value(show(*record));
     else
         showUnreadable(get);
 }
@@ -84,10 +83,11 @@ void getName(GePortGet& get)
         get.value(get.name);
 }
 
-constexpr auto getEnabled = fromState<[](const GePortState& state) { return !state.disabled; }>;
+constexpr auto getEnabled =
+    fromRecord<[](const GePortRecord& record) { return !(record.flags & GePortRecord::DISABLED); }>;
 
-template <uint8_t GePortState::*field>
-constexpr auto getStateByte = fromState<[](const GePortState& state) { return state.*field; }>;
+template <uint8_t GePortRecord::*field>
+constexpr auto getRecordByte = fromRecord<[](const GePortRecord& record) { return record.*field; }>;
 
 template <auto form>
 void getGigePortSpeed(GePortGet& get)
@@ -246,9 +246,9 @@ constexpr PropertyRule<GePortGet> rules[] = {
     {SWITCHGIGEPORT_MAXSPEED, getGigePortMaxSpeed},
     {SWITCHGIGEPORT_MACADDRESS, getMacAddress},
     {SWITCHGIGEPORT_PORTNAME, getPortName},
-    {SWITCHGIGEPORT_OPERATIONALSTATUS, getStateByte<&GePortState::status>},
-    {SWITCHGIGEPORT_LEDSTATE, getStateByte<&GePortState::led>},
-    {SWITCHGIGEPORT_SPEEDLEDSTATE, getStateByte<&GePortState::speedLed>},
+    {SWITCHGIGEPORT_OPERATIONALSTATUS, getRecordByte<&GePortRecord::status>},
+    {SWITCHGIGEPORT_LEDSTATE, getRecordByte<&GePortRecord::led>},
+    {SWITCHGIGEPORT_SPEEDLEDSTATE, getRecordByte<&GePortRecord::speedLed>},
     {SWITCHGIGEPORT_PORTTYPE, [](GePortGet& get) { get.value("1000BaseT"); }},
     {SWITCHGIGEPORT_ISPERSISTENTLYDISABLED, getPersistentlyDisabled},
     {SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1, getPersistentlyDisabled},

@@ -39,8 +39,8 @@ TEST_F(GePortTest, EachPortShowsItsOwnValues)
 TEST_F(GePortTest, APortIsListedWhateverCannotBeRead)
 {
     asRest();
-    for (const char* failing : {"fportGetGeCapBm", "fgePortGetState", "fgeGetportSpeed", "fgetGeMac", "esm_portcfg_get",
-                                "ucid_make_vyx_ipc_call"}) {
+    for (const char* failing :
+         {"fportGetGeCapBm", "fgeGetportSpeed", "fgetGeMac", "esm_portcfg_get", "ucid_make_vyx_ipc_call"}) {
         tarix::fail(failing, -4);
         auto listed = columns(list(ports), "SlotPort");
         listed.resize(3);
@@ -49,8 +49,6 @@ TEST_F(GePortTest, APortIsListedWhateverCannotBeRead)
     asPlain();
     tarix::fail("fgeGetportSpeed", -4);
     EXPECT_EQ(readPort("3/2", {{"Speed", ""}})["error"], "Speed: Error getting gige speed (-4)");
-    tarix::fail("fgePortGetState", -4);
-    EXPECT_EQ(readPort("3/2", {{"Enabled", ""}})["error"], "Enabled: Error retrieving port attributes (0xff1003)");
     tarix::moveGePort(2, 1);
     EXPECT_EQ(readPort("3/2", {{"Speed", ""}})["error"], "GE port 3/2 is not present in the system (0xff1002)");
     EXPECT_EQ(change(counters, {{"SlotPort", "3/2"}, {"ClearStats", "1"}}),
