@@ -86,14 +86,18 @@ std::vector<const MOX_PropertyDesc*> propertiesAsRead(const ObjectRequest& reque
         return given;
     std::vector<int32_t> all, shown;
     std::ranges::transform(given, std::back_inserter(all), &MOX_PropertyDesc::index);
+    bool isUnread = false;
     if (hasOthers(request.instance, *given[0])) {
         const bool needsGet = !std::ranges::all_of(given, [](const auto* descriptor) { return isSecret(*descriptor); });
         const auto object = needsGet ? getObject(request, given) : InstancePtr();
+        isUnread = needsGet && !object;
         for (const auto* descriptor : given)
             if (shows(object.get(), *find(request.instance, *descriptor), request.isRest()))
                 shown.push_back(descriptor->index);
     }
     const auto asRead = asBefore(all, shown, shown.size() == all.size());
+    if (isUnread && asRead.empty()) // the next time it may be read
+        forgetSetsOf(request.instance);
     std::erase_if(given, [&](const auto* descriptor) { return std::ranges::count(asRead, descriptor->index) == 0; });
     return given;
 }

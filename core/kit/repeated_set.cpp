@@ -8,6 +8,7 @@
 #include <chrono>
 #include <cstring>
 #include <deque>
+#include <map>
 #include <mutex>
 #include <new>
 #include <ranges>
@@ -22,9 +23,10 @@ namespace mox {
 
 using Digest = std::array<unsigned char, 32>;
 using Clock = std::chrono::steady_clock;
+using ObjectKeys = std::map<int32_t, Digest>; // by the index of each, and as number -1 the class and logical switch
 
 struct TakenRequest {
-    Digest object;
+    ObjectKeys object;
     Digest whole;
     Clock::time_point since = Clock::now();
     std::vector<std::pair<std::vector<int32_t>, std::vector<int32_t>>> answers; // after what they are about
@@ -122,16 +124,30 @@ private:
     const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context{EVP_MD_CTX_new(), EVP_MD_CTX_free};
 };
 
-// The object by its logical switch, its class and its keys, in whatever order these are.
-Digest digestOfObject(const MOX_Instance& object)
+ObjectKeys keysOf(const MOX_Instance& object)
 {
-    DigestWriter digest;
-    digest.add(getMySwitch());
-    digest.add(object.classId.name);
-    for (const int32_t place : object.placeOf)
-        if (place >= 0 && object.properties[place]->id->isKey)
-            digest.add(*object.properties[place]);
-    return digest.finish();
+    ObjectKeys keys;
+    DigestWriter kind;
+    kind.add(getMySwitch());
+    kind.add(object.classId.name);
+    keys[-1] = kind.finish();
+    for (const auto& property : object.properties) {
+        if (!property->id->isKey)
+            continue;
+        DigestWriter digest;
+        digest.add(*property);
+        keys[property->id->index] = digest.finish();
+    }
+    return keys;
+}
+
+// Some objects have several keys, of which a request needs one. So they may be the same unless a key differs.
+bool mayBeSame(const ObjectKeys& one, const ObjectKeys& other)
+{
+    return std::ranges::all_of(one, [&](const auto& key) {
+        const auto same = other.find(key.first);
+        return same == other.end() || same->second == key.second;
+    });
 }
 
 Digest digestOfRequest(const MOX_Session& session, const MOX_Instance& object)
@@ -148,14 +164,15 @@ Digest digestOfRequest(const MOX_Session& session, const MOX_Instance& object)
 std::shared_ptr<TakenRequest> requestOf(const MOX_Session& session, const MOX_Instance& instance)
 {
     auto request = std::make_shared<TakenRequest>();
-    request->object = digestOfObject(instance);
+    request->object = keysOf(instance);
     request->whole = digestOfRequest(session, instance);
     const std::lock_guard lock(taken.mutex);
     std::erase_if(taken.all, [&](const auto& one) {
         return request->since - one->since > validity ||
-               (one->object == request->object && one->whole != request->whole);
+               (one->whole != request->whole && mayBeSame(one->object, request->object));
     });
-    const auto same = std::ranges::find(taken.all, request->object, &TakenRequest::object);
+    const auto same = std::ranges::find_if(
+        taken.all, [&](const auto& one) { return one->whole == request->whole && one->object == request->object; });
     return same == taken.all.end() ? request : *same;
 }
 
@@ -170,7 +187,7 @@ RunningSet::~RunningSet()
 {
     running = outer;
     const std::lock_guard lock(taken.mutex);
-    if (!hasSucceeded || !request->hasOrder)
+    if (!request->hasOrder)
         std::erase(taken.all, request);
 }
 
@@ -204,9 +221,9 @@ bool asBefore(const MOX_PropertyDesc& descriptor, bool answer)
 
 void forgetSetsOf(const MOX_Instance& instance)
 {
-    const auto object = digestOfObject(instance);
+    const auto object = keysOf(instance);
     const std::lock_guard lock(taken.mutex);
-    std::erase_if(taken.all, [&](const auto& one) { return one->object == object; });
+    std::erase_if(taken.all, [&](const auto& one) { return mayBeSame(one->object, object); });
 }
 
 void forgetAllSets()

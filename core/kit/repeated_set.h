@@ -2,8 +2,9 @@
 // shows (as_read.h), and the first request has changed that. So for ten minutes the same request for the same object is
 // taken as before, and has the same effect.
 //
-// What is sent again is judged by what the object shows now if the object was changed in between, if there were errors,
-// or if all that was asked about was as read: then the request did not change it, but somebody else may have.
+// What is sent again is judged by what the object shows now if another request has changed the object in between, if it
+// could not be read, or if all that was asked about was as read: then the request did not change it, but somebody else
+// may have. A request with errors may have done a part, so it is taken as before, too.
 #pragma once
 
 #include <cstdint>
@@ -26,14 +27,11 @@ public:
     RunningSet(const RunningSet&) = delete;
     RunningSet& operator=(const RunningSet&) = delete;
 
-    void succeed() { hasSucceeded = true; }
-
 private:
     friend std::vector<int32_t> asBefore(const std::vector<int32_t>&, const std::vector<int32_t>&, bool);
     const std::shared_ptr<TakenRequest> request;
     std::vector<std::vector<int32_t>> asked; // so far
     RunningSet* const outer;
-    bool hasSucceeded = false;
 };
 
 // What the Set has found out about these properties, named by their index, from what the object shows: the given

@@ -351,11 +351,8 @@ MOX_Result MOX_SetInstance(MOX_Session* session, MOX_Instance* instance, const u
     if (!operations || !operations->set)
         return notSupported(session, *instance, MOX_OP_SET, methodNotSupported);
     return guarded([&] {
-        RunningSet running(*session, *instance);
-        const auto result = operations->set(session, instance, targetWwn);
-        if (MOX_CheckErrors(&result, instance, MOX_CHECK_PROPERTY_ERRORS, nullptr, nullptr, 0) == 0)
-            running.succeed();
-        return result;
+        const RunningSet running(*session, *instance);
+        return operations->set(session, instance, targetWwn);
     });
 }
 

@@ -188,7 +188,7 @@ struct Asking : ObjectTest {
         memtest.operations.get = [](MOX_Session*, const uint8_t*, MOX_Instance* object) {
             setIfAsked(*object, ZORVANT_MEMTEST_SINT32_ID, shown);
             setIfAsked(*object, ZORVANT_MEMTEST_SINT16_ID, 0);
-            return success();
+            return fails ? failure(MOX_FAILED) : success();
         };
         memtest.operations.set = [](MOX_Session* own, MOX_Instance* object, const uint8_t*) {
             const ObjectRequest request(own, *object, MOX_OP_SET);
@@ -209,7 +209,7 @@ struct Asking : ObjectTest {
     }
 
     static inline int shown;
-    static inline bool taken, refuses;
+    static inline bool taken, fails, refuses;
     PatchedClass memtest{ZORVANT_MEMTEST_ID};
 };
 
@@ -225,11 +225,9 @@ TEST_F(Asking, IsAnsweredAsBeforeUntilTheObjectIsChangedOtherwise)
          [&] {
              remove("Memtest", {{"uint16", "1"}});
          }},
-        {"a refusal",
+        {"a Set that names the object by another key",
          [&] {
-             refuses = true;
-             takes(edited);
-             refuses = false;
+             change("Memtest", {{"sint32", "6"}});
          }},
     };
     for (const auto& [name, happens] : changes) {
@@ -239,11 +237,23 @@ TEST_F(Asking, IsAnsweredAsBeforeUntilTheObjectIsChangedOtherwise)
         takes(edited, "2");
         remove("Memtest", {{"uint16", "3"}});
         EXPECT_TRUE(takes(edited)) << name;
+        refuses = true; // perhaps after a part is done
+        EXPECT_TRUE(takes(edited)) << name;
+        refuses = false;
         EXPECT_TRUE(takes(edited)) << name;
         happens();
         EXPECT_FALSE(takes(edited)) << name;
         takes(edited + Values{{"string", "b"}});
     }
+}
+
+TEST_F(Asking, IsAnsweredAnewIfTheObjectCouldNotBeRead)
+{
+    const Values edited{{"sint16", "1"}};
+    fails = true;
+    EXPECT_FALSE(takes(edited));
+    fails = false;
+    EXPECT_TRUE(takes(edited));
 }
 
 TEST_F(Asking, IsAnsweredAnewIfTheRequestOrderedNothingElse)

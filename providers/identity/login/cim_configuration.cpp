@@ -285,13 +285,8 @@ bool listsFabrics(std::string_view switchRole)
 // nothing, and others cannot be set here.
 std::optional<mox_obj_err_t> changeMapping(const std::string& ldapRole, const std::string& switchRole)
 {
-    // The platform decides whether a name is too long and which roles there are.
-    const auto fault = validldapRole(std::string_view(ldapRole).substr(0, 64));
-    if (fault || !isPlainArgument(ldapRole))
-        return invalidValue(fault.value_or("Invalid ldaprole."));
     const bool removes = switchRole.find(';') != switchRole.npos;
-    const bool isWord = std::ranges::all_of(switchRole, [](unsigned char c) { return isalnum(c); });
-    if (!removes && !isWord && !validswRole(switchRole))
+    if (!isPlainArgument(ldapRole) || !isPlainArgument(switchRole))
         return securityError(-1, "Invalid input parameter");
     const auto map = readLdapRoleMap(secLdapConfigListClean);
     if (map.count < 0)
