@@ -18,13 +18,7 @@ const char* dce_api_err_code2str(int code);
 void convert_ifname_to_slotport(const char* interface, char slotPort[64]);
 void get_fcoe_prio_bmap(char* text, int size, uint8_t priorities, int); // writes the numbers of the priorities
 
-struct EthernetIdentity {
-    int32_t interfaceId;
-    uint8_t mac[6];
-};
-[[nodiscard]] int fportGetEthIdentity(SwitchHandle, int port, EthernetIdentity*); // 0 ok, as all below unless said
-
-[[nodiscard]] int portcfg_get(int port, uint32_t words[5], int);
+[[nodiscard]] int portcfg_get(int port, uint32_t words[5], int); // 0 ok, as all below unless said
 
 enum EthernetSpeed : int32_t { ETHERNET_10G = 6, ETHERNET_25G = 19, ETHERNET_40G = 20 };
 

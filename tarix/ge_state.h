@@ -9,15 +9,7 @@ extern "C" {
 constexpr uint32_t GE_NO_IP_INTERFACES = 0x800000; // of the first word
 constexpr uint32_t GE_40G = 0x1000000;             // of the second
 
-struct GePortState {
-    enum Status : uint8_t { ONLINE = 1, OFFLINE = 2 };
-
-    bool disabled;
-    uint8_t status;
-    uint8_t led;
-    uint8_t speedLed;
-};
-[[nodiscard]] int fgePortGetState(SwitchHandle, int gePort, GePortState*); // fails for a port whose record is not valid
+enum GePortStatus : uint8_t { GE_ONLINE = 1, GE_OFFLINE = 2 }; // in a port's GePortRecord
 const char* fgeportStateName(int gePort);
 
 enum GeSpeed : int32_t {

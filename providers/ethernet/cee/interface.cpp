@@ -60,10 +60,9 @@ struct InterfaceGet : PropertyGet {
 
     SlotPort at;
     int32_t port = -1;
-    uint8_t state = 0;
     std::string name;
-    std::optional<EthernetIdentity> identity; // this and the next: no value when the port service fails
-    std::optional<std::array<uint32_t, 5>> configuration;
+    const PortRecord* record = nullptr;
+    std::optional<std::array<uint32_t, 5>> configuration; // no value when the port service fails
     int provision = 0;
     std::optional<UcidMembership> membership;
     std::optional<LldpSettings> lldp; // read when a property first needs it
@@ -83,9 +82,9 @@ void from(InterfaceGet& get)
         showUnreadable(get);
 }
 
-void getIndex(InterfaceGet& get, const EthernetIdentity& identity)
+void getIndex(InterfaceGet& get)
 {
-    const MapEntry entries[] = {{"ifId", std::to_string(identity.interfaceId)}, {"ifName", get.name}};
+    const MapEntry entries[] = {{"ifId", std::to_string(get.record->interfaceId)}, {"ifName", get.name}};
     get.maps(entries);
 }
 
@@ -95,7 +94,7 @@ void getOperationalStatus(InterfaceGet& get)
                                         {"Online", PortRecord::TESTING},
                                         {"Offline", PortRecord::OFFLINE},
                                         {"Faulty", PortRecord::FAULTY}};
-    get.value(wordOfValue(states, get.state, "Unknown"));
+    get.value(wordOfValue(states, get.record->state, "Unknown"));
 }
 
 using Configuration = std::array<uint32_t, 5>;
@@ -107,10 +106,10 @@ void getSpeed(InterfaceGet& get, const Configuration& configuration)
     get.value(speed != std::end(interfaceSpeeds) ? speed->gigabits : 0);
 }
 
-void getMacAddress(InterfaceGet& get, const EthernetIdentity& identity)
+void getMacAddress(InterfaceGet& get)
 {
     char text[33];
-    get.value(dce_macprint(identity.mac, text));
+    get.value(dce_macprint(get.record->mac, text));
 }
 
 void getPersistentlyEnabled(InterfaceGet& get, const Configuration& configuration)
@@ -252,12 +251,12 @@ void getPriorityBits(InterfaceGet& get)
 using Get = InterfaceGet;
 
 constexpr PropertyRule<Get> rules[] = {
-    {CEEPHYSICALINTERFACE_INDEX, from<&Get::identity, getIndex>},
+    {CEEPHYSICALINTERFACE_INDEX, getIndex},
     {CEEPHYSICALINTERFACE_SLOTPORT, [](Get& get) { get.value(slotPortText(get.at)); }},
-    {CEEPHYSICALINTERFACE_PORTSTATUS, [](Get& get) { get.value(get.state == PortRecord::ONLINE); }},
+    {CEEPHYSICALINTERFACE_PORTSTATUS, [](Get& get) { get.value(get.record->state == PortRecord::ONLINE); }},
     {CEEPHYSICALINTERFACE_OPERATIONALSTATUS, getOperationalStatus},
     {CEEPHYSICALINTERFACE_SPEED, from<&Get::configuration, getSpeed>},
-    {CEEPHYSICALINTERFACE_MACADDRESS, from<&Get::identity, getMacAddress>},
+    {CEEPHYSICALINTERFACE_MACADDRESS, getMacAddress},
     {CEEPHYSICALINTERFACE_PORTSTATE, getEnabled<PORT_STATE_ENABLED, PORT_STATE_DISABLED>},
     {CEEPHYSICALINTERFACE_ENABLEDSTATE, getEnabled<true, false>},
     {CEEPHYSICALINTERFACE_PERSISTENTENABLEDSTATE, from<&Get::configuration, getPersistentlyEnabled>},
@@ -288,16 +287,13 @@ MOX_Result MOX_FillCEEPhyInterface(MOX_Session* session, MOX_Instance& instance,
     get.port = userPortOf(at);
     if (get.isRest())
         requireUserPort(get, get.port);
-    const auto* record = usablePort(get.port);
-    if (!record)
+    get.record = usablePort(get.port);
+    if (!get.record)
         return success();
-    get.state = record->state;
     if (const int code = portcfg_get(get.port, get.configuration.emplace().data(), 0)) {
         MOX_LOG(Info, "portCfgCheck is failed rval :%d", code);
         get.configuration.reset();
     }
-    if (fportGetEthIdentity(switchHandle(), get.port, &get.identity.emplace()) != 0)
-        get.identity.reset();
     get.name = interfaceNameOf(get, at);
     get.provision = ucid_get_fcoe_provision_for_intf(get.name.c_str());
     UcidMembership membership{};

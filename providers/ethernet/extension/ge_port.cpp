@@ -69,11 +69,10 @@ void showUnreadable(GePortGet& get)
 }
 
 template <auto show>
-void fromState(GePortGet& get)
+void fromRecord(GePortGet& get)
 {
-    GePortState state{};
-    if (fgePortGetState(switchHandle(), get.port.index, &state) == 0)
-        get.value(show(state));
+    if (const auto* record = findGePort(get.port.index))
+        get.value(show(*record));
     else
         showUnreadable(get);
 }
@@ -84,10 +83,11 @@ void getName(GePortGet& get)
         get.value(get.name);
 }
 
-constexpr auto getEnabled = fromState<[](const GePortState& state) { return !state.disabled; }>;
+constexpr auto getEnabled =
+    fromRecord<[](const GePortRecord& record) { return !(record.flags & GePortRecord::DISABLED); }>;
 
-template <uint8_t GePortState::*field>
-constexpr auto getStateByte = fromState<[](const GePortState& state) { return state.*field; }>;
+template <uint8_t GePortRecord::*field>
+constexpr auto getRecordByte = fromRecord<[](const GePortRecord& record) { return record.*field; }>;
 
 template <auto form>
 void getGigePortSpeed(GePortGet& get)
@@ -129,9 +129,10 @@ void getPortName(GePortGet& get)
 
 void getPersistentlyDisabled(GePortGet& get)
 {
-    GePortConfig config{};
-    fgePortCfgGet(switchHandle(), get.port.index, &config, GE_CONFIG_PERSISTENT_DISABLE);
-    get.value(config.persistentlyDisabled != 0);
+    if (const auto isDisabled = isPersistentlyDisabled(get.port.index))
+        get.value(*isDisabled);
+    else
+        showUnreadable(get);
 }
 
 // ---- From the Ethernet configuration service
@@ -246,9 +247,9 @@ constexpr PropertyRule<GePortGet> rules[] = {
     {SWITCHGIGEPORT_MAXSPEED, getGigePortMaxSpeed},
     {SWITCHGIGEPORT_MACADDRESS, getMacAddress},
     {SWITCHGIGEPORT_PORTNAME, getPortName},
-    {SWITCHGIGEPORT_OPERATIONALSTATUS, getStateByte<&GePortState::status>},
-    {SWITCHGIGEPORT_LEDSTATE, getStateByte<&GePortState::led>},
-    {SWITCHGIGEPORT_SPEEDLEDSTATE, getStateByte<&GePortState::speedLed>},
+    {SWITCHGIGEPORT_OPERATIONALSTATUS, getRecordByte<&GePortRecord::status>},
+    {SWITCHGIGEPORT_LEDSTATE, getRecordByte<&GePortRecord::led>},
+    {SWITCHGIGEPORT_SPEEDLEDSTATE, getRecordByte<&GePortRecord::speedLed>},
     {SWITCHGIGEPORT_PORTTYPE, [](GePortGet& get) { get.value("1000BaseT"); }},
     {SWITCHGIGEPORT_ISPERSISTENTLYDISABLED, getPersistentlyDisabled},
     {SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1, getPersistentlyDisabled},
@@ -298,6 +299,14 @@ GePortConfigReply askConfig(int application, int32_t port)
     const int status = esm_portcfg_get(application, port, ESM_GE_PORT, &config, &count);
     const Allocated<EsmPortConfig> owner(config);
     return {status, status == 0 && config && count > 0 ? std::optional(*config) : std::nullopt};
+}
+
+std::optional<bool> isPersistentlyDisabled(int32_t gePort)
+{
+    constexpr uint32_t unread = UINT32_MAX; // the switch OS tells no failure, but leaves the record as it was
+    GePortConfig config{.persistentlyDisabled = unread};
+    fgePortCfgGet(switchHandle(), gePort, &config, GE_CONFIG_PERSISTENT_DISABLE);
+    return config.persistentlyDisabled != unread ? std::optional(config.persistentlyDisabled != 0) : std::nullopt;
 }
 
 bool hasFec(const EsmPortConfig& config)

@@ -37,6 +37,9 @@ struct GePortConfigReply {
 };
 GePortConfigReply askConfig(int application, int32_t port);
 
+// Nothing when the setting cannot be read.
+std::optional<bool> isPersistentlyDisabled(int32_t gePort);
+
 // What a Get shows where there is no setting.
 constexpr char noMode[] = "Mode configuration not supported";
 constexpr char noFec[] = "N/A";

@@ -98,9 +98,7 @@ void setPersistentlyDisabled(GePortSet& set)
     const auto disable = agreedValue(set, ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID, "persistent disable");
     if (!disable)
         return;
-    GePortConfig stored{};
-    fgePortCfgGet(switchHandle(), set.port.index, &stored, GE_CONFIG_PERSISTENT_DISABLE);
-    if ((stored.persistentlyDisabled != 0) == *disable)
+    if (isPersistentlyDisabled(set.port.index) == *disable)
         return;
     if (ge_portcfg_set(set.port.index, *disable, GE_CONFIG_PERSISTENT_DISABLE) < 0)
         addObjectError(set.session, set.instance,

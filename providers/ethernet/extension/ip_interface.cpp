@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "platform/log.h"
+#include "platform/ports/gige_ports.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/extension_codes.h"
 #include "platform/text/values.h"
@@ -145,9 +146,10 @@ EsmPathProbe probeFor(const ObjectRequest& request, const IpSelector& source, co
 
 bool canSend(int32_t port)
 {
-    GePortState state{};
-    return esm_get_port_type(port) == ESM_LAN_PORT ||
-           (fgePortGetState(switchHandle(), port, &state) == 0 && state.status == GePortState::ONLINE);
+    if (esm_get_port_type(port) == ESM_LAN_PORT)
+        return true;
+    const auto* record = findGePort(port);
+    return record && record->status == GE_ONLINE;
 }
 
 std::string whyProbeFailed(int code, int32_t port)

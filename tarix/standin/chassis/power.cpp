@@ -2,6 +2,7 @@
 #include "tarix/slots.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/inventory.h"
+#include "tarix/standin/ethernet/extension.h"
 #include "tarix/standin/ports/settings.h"
 
 using namespace tarix;
@@ -51,9 +52,12 @@ void followBlade(int slot, int state)
         if (model().records.ports[number].peer.flags != 0)
             updateLink(number); // its logical switch may have been disabled in the meantime
     }
-    for (const auto& [number, port] : model().gePorts)
-        if (port.slot == slot)
-            model().records.gePorts[number].flags = state == EM_INSERTED ? 0u : uint32_t(GePortRecord::VALID);
+    for (const auto& [number, port] : model().gePorts) {
+        if (port.slot != slot)
+            continue;
+        model().records.gePorts[number].flags = state == EM_INSERTED ? 0u : uint32_t(GePortRecord::VALID);
+        updateGeLink(number);
+    }
 }
 
 enum class Needs { Presence, Power, OtherState };

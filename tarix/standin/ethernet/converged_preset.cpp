@@ -45,6 +45,12 @@ void addEthernetPort(int port)
 void furnishChassis()
 {
     auto& service = model().part<EthernetInterfaces>();
+    for (const auto& [number, port] : model().ports) { // flex ports can become Ethernet ports
+        const uint8_t mac[] = {0x02, 0x0a, 0x0b, 0xe0, uint8_t(number >> 8), uint8_t(number)};
+        PortRecord& record = ports::recordOf(number);
+        record.interfaceId = interfaceNumber(interfaceOf(port));
+        std::ranges::copy(mac, record.mac);
+    }
     for (const int port : {10, 11, 14})
         addEthernetPort(port);
     for (const int port : {2, 7})

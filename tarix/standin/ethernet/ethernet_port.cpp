@@ -48,14 +48,6 @@ void get_fcoe_prio_bmap(char* text, int size, uint8_t priorities, int)
     snprintf(text, size, "%s", numbers.c_str());
 }
 
-int fportGetEthIdentity(SwitchHandle, int port, EthernetIdentity* out)
-{
-    return configure(__func__, port, [&](const Port& found) {
-        *out = {interfaceNumber(interfaceOf(found)), {0x02, 0x0a, 0x0b, 0xe0, uint8_t(port >> 8), uint8_t(port)}};
-        return 0;
-    });
-}
-
 int portcfg_get(int port, uint32_t words[5], int)
 {
     return configure(__func__, port, [&](const Port& found) {

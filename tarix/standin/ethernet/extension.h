@@ -35,6 +35,7 @@ struct GeLink {
 const GePort* findExtensionPort(int port); // GE or LAN
 bool isGePortOnline(int port);             // GE or LAN
 int resetGePort(int port);                 // restores the factory settings
+void updateGeLink(int port);               // shows the state of a GE port in its record
 
 std::string& lastEsmText(); // what esm_lasterr tells this thread
 

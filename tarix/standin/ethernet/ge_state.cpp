@@ -106,6 +106,8 @@ const PresetShare share(Stage::Settings, [](Preset preset) {
     addRoute(3, 1, "2001:db8:2::", 48, "2001:db8:1::1");
     addRoute(lanPort, 0, "203.0.113.0", 24, "192.0.2.190");
     extension.pathMtus = {{"198.51.100.7", 1400}, {"2001:db8:2::10", 9000}};
+    for (const auto& [port, unused] : model().gePorts)
+        updateGeLink(port);
 });
 
 const PresetShare flexPorts(Stage::Late, [](Preset preset) {
@@ -122,24 +124,25 @@ bool tarix::isGePortOnline(int port)
     return found && isBladeOn(found->slot) && found->part<GeLink>().cabled && !found->part<GeLink>().disabled;
 }
 
+void tarix::updateGeLink(int port)
+{
+    GePortRecord& record = model().records.gePorts[port];
+    const bool isDisabled = model().gePorts.at(port).part<GeLink>().disabled;
+    record.flags = (record.flags & ~GePortRecord::DISABLED) | (isDisabled ? GePortRecord::DISABLED : 0u);
+    record.led = record.speedLed = isGePortOnline(port);
+    record.status = record.led ? GE_ONLINE : GE_OFFLINE;
+}
+
 int tarix::resetGePort(int port)
 {
     return withLink("portCfgDefault", port, [&](GeLink& link) {
         link.disabled &= !std::exchange(link.persistentlyDisabled, false);
+        updateGeLink(port);
         if (auto* config = configOf(port))
             *config = deliveredConfig(port);
         if (auto* channel = channelOf(slotPortOf(port))) // has members in LAN mode only
             channel->second.members.erase(slotPortOf(port));
         return 0;
-    });
-}
-
-int fgePortGetState(SwitchHandle, int gePort, GePortState* out)
-{
-    return withLink(__func__, gePort, [&](const GeLink& link) {
-        const bool online = isGePortOnline(gePort);
-        *out = {link.disabled, online ? GePortState::ONLINE : GePortState::OFFLINE, online, online};
-        return model().records.gePorts[gePort].flags & GePortRecord::VALID ? 0 : noSuchPort;
     });
 }
 
@@ -166,16 +169,18 @@ int fgeGetportSpeed(SwitchHandle, int gePort, int32_t* speed)
 
 int fgePortDoEnable(SwitchHandle, int gePort, int)
 {
-    return withLink(__func__, gePort, [](GeLink& link) {
+    return withLink(__func__, gePort, [&](GeLink& link) {
         link.disabled = link.persistentlyDisabled;
+        updateGeLink(gePort);
         return link.disabled ? noSuchPort : 0;
     });
 }
 
 int fgePortDoDisable(SwitchHandle, int gePort, int, int)
 {
-    return withLink(__func__, gePort, [](GeLink& link) {
+    return withLink(__func__, gePort, [&](GeLink& link) {
         link.disabled = true;
+        updateGeLink(gePort);
         return 0;
     });
 }

@@ -12,7 +12,6 @@
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/security/policies.h"
 #include "tarix/standin/text.h"
-#include "tarix/standin/text.h"
 #include "tarix/switch.h"
 
 using namespace tarix;

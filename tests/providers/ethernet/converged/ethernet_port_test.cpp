@@ -126,10 +126,8 @@ TEST_F(EthernetPorts, WhatCannotBeReadIsLeftOut)
     EXPECT_EQ(columns(list(ports), "slotport"), (Texts{"1/11", "1/14"}));
 
     asPlain();
-    for (const auto& [failing, name] : {std::pair{"fportGetEthIdentity", "MACAddress"},
-                                        {"ucid_make_vyx_ipc_call", "LLDPStatus"},
-                                        {"ucid_make_vyx_ipc_call", "FCoEPriorityBits"}}) {
-        tarix::fail(failing, -1);
+    for (const char* name : {"LLDPStatus", "FCoEPriorityBits"}) {
+        tarix::fail("ucid_make_vyx_ipc_call", -1);
         EXPECT_EQ(readPort("1/14", {{name, ""}})["error"],
                   name + std::string(": Error retrieving port attributes (0xff1003)"));
     }

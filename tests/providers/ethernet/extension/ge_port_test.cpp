@@ -39,7 +39,7 @@ TEST_F(GePortTest, EachPortShowsItsOwnValues)
 TEST_F(GePortTest, APortIsListedWhateverCannotBeRead)
 {
     asRest();
-    for (const char* failing : {"fportGetGeCapBm", "fgePortGetState", "fgeGetportSpeed", "fgetGeMac", "esm_portcfg_get",
+    for (const char* failing : {"fportGetGeCapBm", "fgeGetportSpeed", "fgetGeMac", "fgePortCfgGet", "esm_portcfg_get",
                                 "ucid_make_vyx_ipc_call"}) {
         tarix::fail(failing, -4);
         auto listed = columns(list(ports), "SlotPort");
@@ -49,8 +49,9 @@ TEST_F(GePortTest, APortIsListedWhateverCannotBeRead)
     asPlain();
     tarix::fail("fgeGetportSpeed", -4);
     EXPECT_EQ(readPort("3/2", {{"Speed", ""}})["error"], "Speed: Error getting gige speed (-4)");
-    tarix::fail("fgePortGetState", -4);
-    EXPECT_EQ(readPort("3/2", {{"Enabled", ""}})["error"], "Enabled: Error retrieving port attributes (0xff1003)");
+    tarix::fail("fgePortCfgGet", -4);
+    EXPECT_EQ(readPort("3/2", {{"IsPersistentlyDisabled", ""}})["error"],
+              "IsPersistentlyDisabled: Error retrieving port attributes (0xff1003)");
     tarix::moveGePort(2, 1);
     EXPECT_EQ(readPort("3/2", {{"Speed", ""}})["error"], "GE port 3/2 is not present in the system (0xff1002)");
     EXPECT_EQ(change(counters, {{"SlotPort", "3/2"}, {"ClearStats", "1"}}),
@@ -153,6 +154,10 @@ TEST_F(GePortTest, FailuresOfTheServicesAreReported)
               "IsPersistentlyDisabled: 3/ge2: Unknown error (-9)");
     EXPECT_VALUES(readPort("3/2"), {"IsPersistentlyDisabled", "0"}) << "a repeated request makes the change";
     EXPECT_EQ(changePort("3/2", {{"IsPersistentlyDisabled", "1"}}), "");
+    tarix::fail("fgePortCfgGet", -4);
+    tarix::fail("fgePortDoDisable", -9);
+    EXPECT_EQ(changePort("3/2", {{"IsPersistentlyDisabled", "1"}}),
+              "IsPersistentlyDisabled: 3/ge2: Unknown error (-9)");
 
     service().lldpProfiles.push_back({"edge"});
     EXPECT_EQ(changePort("3/2", {{"lldpProfile", "edge"}}), "");
