@@ -23,7 +23,7 @@ UnitDetails& addUnit(int objectClass, int unit, int type, const char* name, int 
     added.type = type;
     added.state = state;
     added.bladeType = 0;
-    strncpy(added.model, name, sizeof added.model);
+    snprintf(added.model, sizeof added.model, "%s", name);
     added.removable = unit > 0;
     added.sensorGroups = 0;
 
