@@ -73,6 +73,7 @@ constexpr uint16_t pathHopRecord = 1;
 // `size` is the size of the buffer on entry and the length of the reply on return. 0 ok.
 [[nodiscard]] int pathinfoCLI(const PathInfoRequest*, int requestSize, void* reply, int* size);
 
-[[nodiscard]] int fportGetPeerInfoDirect(SwitchHandle, int port); // updates the PeerRecord of the port; 0 ok
+// Updates the PeerRecord of the port; 0 ok. The handle is that of SwitchInstance::peerHandle.
+[[nodiscard]] int fportGetPeerInfoDirect(int32_t peerHandle, int port);
 
 } // extern "C"

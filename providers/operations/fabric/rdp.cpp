@@ -4,11 +4,13 @@
 #include "core/kit/required.h"
 #include "platform/application_error.h"
 #include "platform/ports/ports.h"
+#include "platform/switch/switch_records.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/words.h"
 #include "providers/operations/fabric/classes.h"
 #include "providers/ports/port_keys.h"
 #include "tarix/fabric_probes.h"
+#include "tarix/switch.h"
 
 using namespace mox;
 
@@ -166,7 +168,8 @@ MOX_Result mox::mox_GetRDPInstance(MOX_Session* session, const uint8_t*, MOX_Ins
     const auto isFresh = valueOfWord(asksPeer, idOfEntry(mapsOf(*option)[0]), Match::Abbreviated);
     if (!isFresh)
         refuseObject(request, MOX_MISSING_KEY, "Invalid mapId");
-    if (const int32_t code = *isFresh ? fportGetPeerInfoDirect(switchHandle(), port) : 0)
+    const auto* here = switchInstance(getMySwitch());
+    if (const int32_t code = *isFresh ? fportGetPeerInfoDirect(here ? here->peerHandle : 0, port) : 0)
         refuseProperty(request, ZORVANT_RDP_RDPOPTION_ID, portFailure(code, "PEER information is unavailable"));
     mox_printRDPInfo(session, *instance, port);
     return success();

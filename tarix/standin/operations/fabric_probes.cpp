@@ -171,10 +171,12 @@ int pathinfoCLI(const PathInfoRequest* request, int, void* reply, int* size)
     return 0;
 }
 
-int fportGetPeerInfoDirect(SwitchHandle, int port)
+int fportGetPeerInfoDirect(int32_t peerHandle, int port)
 {
-    return ports::configure(__func__, port,
-                            [&](const Port&) { return ports::isOnline(port) ? 0 : ports::notSupported; });
+    return ports::configure(__func__, port, [&](const Port&) {
+        const bool isKnown = peerHandle == currentSwitch()->instance.peerHandle;
+        return isKnown && ports::isOnline(port) ? 0 : ports::notSupported;
+    });
 }
 
 // A device's agent answers with what it was sent.
