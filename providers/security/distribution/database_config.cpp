@@ -74,16 +74,6 @@ void setFabricWide(const ObjectRequest& request)
         request.refuse(securityError(code, textOr(fddMapFabwide(code), "fddSetFabwide failed")));
 }
 
-// Empty if they cannot be read.
-std::vector<uint8_t> knownDomains()
-{
-    try {
-        return fabricDomains();
-    } catch (const Failure&) {
-        return {};
-    }
-}
-
 // Collects the domains that a database is sent to, and an error for each domain that it cannot be sent to.
 class Targets {
 public:
@@ -182,7 +172,7 @@ private:
     const ObjectRequest& request;
     const Database& database;
     const int own = fgetMyDomain(switchHandle());
-    const std::vector<uint8_t> domains = knownDomains();
+    const std::vector<uint8_t> domains = fabricDomains(); // none if they cannot be read
     std::string problems;
 };
 
