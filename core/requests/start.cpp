@@ -76,7 +76,7 @@ EventMap mapEventTimes(const EventMap& former)
 EventMap mox_getSharedMapHandle(bool isNewSession)
 {
     static std::mutex mutex;
-    static EventMap map;
+    static auto& map = *new EventMap; // GCC 12 puts a plain variable into constant memory here
     const std::lock_guard lock(mutex);
     if (isNewSession)
         map = mapEventTimes(map);
