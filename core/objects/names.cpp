@@ -4,8 +4,19 @@
 #include <cstring>
 
 #include "core/objects/instance.h"
+#include "core/objects/rest_name.h"
 
 pthread_key_t ccaseKey;
+
+namespace mox {
+
+bool usesCamelCase()
+{
+    const auto* flag = static_cast<const int32_t*>(pthread_getspecific(ccaseKey));
+    return flag && *flag;
+}
+
+} // namespace mox
 
 namespace {
 
@@ -13,12 +24,6 @@ namespace {
 [[maybe_unused]] const int keyCreated = pthread_key_create(&ccaseKey, nullptr);
 
 constexpr size_t nameSize = 106;
-
-bool convertsNames()
-{
-    const auto* flag = static_cast<const int32_t*>(pthread_getspecific(ccaseKey));
-    return flag && *flag;
-}
 
 // Appends while there is room for a character and the final NUL.
 class NameWriter {
@@ -54,7 +59,7 @@ int32_t mox_getCamelCase(const char* name, char out[106])
     if (!name || !out)
         return -1;
     NameWriter writer(out);
-    const bool converts = convertsNames();
+    const bool converts = mox::usesCamelCase();
     bool afterDash = false;
     for (; *name; ++name) {
         if (converts && *name == '-') {
@@ -72,7 +77,7 @@ int32_t mox_getKebabCase(const char* name, char out[106])
     if (!name || !out)
         return -1;
     NameWriter writer(out);
-    const bool converts = convertsNames();
+    const bool converts = mox::usesCamelCase();
     const bool isKebab = converts && strchr(name, '-');
     for (; *name; ++name) {
         if (converts && isUpper(*name)) {

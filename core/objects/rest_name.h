@@ -8,21 +8,30 @@
 
 namespace mox {
 
+// Whether the calling thread has asked for names in camel case.
+bool usesCamelCase();
+
 // The REST name of a class or a property, in camel case if the calling thread has asked for that. Without a REST name
 // it is the plain name.
 class RestName {
 public:
-    RestName(const char* restName, const char* name)
+    RestName(const char* restName, const char* name) : shown(restName && *restName ? restName : name ? name : "")
     {
-        mox_getCamelCase(restName && *restName ? restName : name ? name : "", text);
+        if (!usesCamelCase())
+            return;
+        mox_getCamelCase(shown.data(), converted);
+        shown = converted;
     }
     explicit RestName(const MOX_Instance& object) : RestName(object.classId.restName, object.classId.name) {}
     explicit RestName(const MOX_PropertyDesc& property) : RestName(property.restName, property.name) {}
-    operator std::string_view() const { return text; }
-    std::string string() const { return text; }
+    RestName(const RestName&) = delete;
+    RestName& operator=(const RestName&) = delete;
+    operator std::string_view() const { return shown; }
+    std::string string() const { return std::string(shown); }
 
 private:
-    char text[106];
+    std::string_view shown;
+    char converted[106];
 };
 
 // The name of one item of a list. Without one, as in some class modules, it is that of the list.
