@@ -93,7 +93,7 @@ mox_obj_err_t passwordError(int32_t code)
 
 void mox_vyxErrorCode(MOX_Session* session, MOX_Instance& instance, int32_t opcode, int32_t code)
 {
-    addOperationError(session, instance, opcode, securityError(code, secAcctErrMsgMap(code, VF_ENABLED())));
+    addOperationError(session, instance, opcode, securityError(code, orEmpty(secAcctErrMsgMap(code, VF_ENABLED()))));
 }
 
 void refuseMissing(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, std::string_view text,

@@ -191,7 +191,7 @@ MOX_Result mox::mox_SetSNMPMIBcapabilityInstance(MOX_Session* session, MOX_Insta
         requiredKeyText(request, ZORVANT_SNMPMIBCAPABILITY_MIBNAME_ID, "cannot find parameter: MIB Name")
             .substr(0, 50));
     const auto status = statusOf(*instance, ZORVANT_SNMPMIBCAPABILITY_MIBSTATUS_ID);
-    if (strcmp(getMibName(name.c_str()), "NO-MIB") == 0 || !status)
+    if (orEmpty(getMibName(name.c_str())) == "NO-MIB" || !status)
         refuseObject(request, -1, unknownMib);
     if (!commitMask(named(request, listedMibs(), name, unknownMib), *status ? MibCapRow::enabled : 0))
         refuse(request, notCommitted);

@@ -2,6 +2,7 @@
 #include "providers/security/crypto/classes.h"
 
 #include "core/kit/enumeration.h"
+#include "platform/allocated.h"
 #include "platform/application_error.h"
 #include "platform/guards.h"
 #include "platform/log.h"
@@ -149,7 +150,7 @@ constexpr PropertyRule<> rules[] = {
     {SECCRYPTOCFG_SYSLOGTLSPROTOCOL, getText},
     {SECCRYPTOCFG_VALIDATIONMODE, getText},
     {SECCRYPTOCFG_CRYPTOVERSION,
-     [](PropertyGet& get) { get.value(cutText(fips_get_crpyto_version(), longestVersion)); }},
+     [](PropertyGet& get) { get.value(cutText(orEmpty(fips_get_crpyto_version()), longestVersion)); }},
     {SECCRYPTOCFG_BOOTUPSELFTESTENABLED, getSelfTestsEnabled},
     {SECCRYPTOCFG_BOOTUPSELFTESTSTATUS, getSelfTestStatus},
     {SECCRYPTOCFG_FIPSINSIDEENABLED, getFipsInside},
