@@ -4,6 +4,7 @@
 #include "core/kit/enumeration.h"
 #include "platform/allocated.h"
 #include "platform/switch/configuration.h"
+#include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/text/values.h"
 #include "providers/identity/local_account.h"
@@ -162,6 +163,7 @@ void store(const ObjectRequest& request, std::string name, SecPwdCfg policy)
 
 MOX_Result mox::mox_GetuserpasswdCfgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
+    const CallerOfLibraries caller(*session);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const std::string name(request.requiredText(nameId, missingKey));
     if (int32_t code = 0; !findAccount(name.c_str(), code))
@@ -170,6 +172,7 @@ MOX_Result mox::mox_GetuserpasswdCfgInstance(MOX_Session* session, const uint8_t
     if (secPwdCfgParamGetSingleUser(name.c_str(), &policy) < 0)
         policy = withoutAges();
     UserArray<SecUserPwdHash> hash;
+    hash.count = 1; // the service may store a count only for a list
     const int code = secUserPwdHashGet(name.c_str(), &hash.array, &hash.count);
     if (code < 0 || hash.entries().empty())
         request.refuse(policyError(code < 0 ? code : SEC_PWD_NO_ACCOUNT));
@@ -179,6 +182,7 @@ MOX_Result mox::mox_GetuserpasswdCfgInstance(MOX_Session* session, const uint8_t
 MOX_Result mox::mox_EnumerateuserpasswdCfgInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                     MOX_InstanceList* out)
 {
+    const CallerOfLibraries caller(*session);
     ListBuilder list(session, id, out);
     const auto policies = readUserPolicies();
     if (policies.isUnreadable)

@@ -256,7 +256,8 @@ void mox::mox_vyxrbacErrorCode(MOX_Session* session, MOX_Instance& instance, int
 }
 
 StoredRoles::StoredRoles(const char* name)
-    : status(drbac_role_get(name, name ? RBAC_BY_NAME : RBAC_ALL_ROLES, &records, &count))
+    : count(name != nullptr), // the library may store a count only for a list
+      status(drbac_role_get(name, name ? RBAC_BY_NAME : RBAC_ALL_ROLES, &records, &count))
 {
     count = records ? std::max(count, 0) : 0;
     if (status == 0 && name && count == 0)
@@ -289,7 +290,7 @@ void mox::requireNoDescription(const ObjectRequest& request, const std::string& 
 int RoleRequest::sendTo(int (*call)(RbacRole*)) const
 {
     std::vector<RbacClassEntry> entries(classes.size());
-    std::vector<RbacClassEntry*> list(RBAC_CLASS_SLOTS);
+    std::vector<RbacClassEntry*> list(std::max<size_t>(classes.size() + 1, RBAC_CLASS_SLOTS));
     for (size_t i = 0; i < classes.size(); ++i) {
         copyText(entries[i].className, classes[i].name);
         entries[i].permission = classes[i].permission;

@@ -169,7 +169,7 @@ MOX_Result mox::mox_SetPolicyDistCfgInstance(MOX_Session* session, MOX_Instance*
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     const ChildSection children;
-    if (const int code = rbac_init(RBAC_OF_LIBRARY))
+    if (const int code = withCaller([] { return rbac_init(RBAC_OF_LIBRARY); }))
         refuseSaying(request, securityError(code, "rbac_init failed"), "rbac_init failed.");
 
     const bool isGateway = inAccessGatewayMode();

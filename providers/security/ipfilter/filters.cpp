@@ -148,6 +148,8 @@ int readRules(const IpfPolicy& record, std::vector<IpfRule>& rules)
 {
     int count = std::max(record.ruleCount, 0);
     rules.assign(count, {});
+    if (count == 0)
+        return 0;
     const int code = ipfPolicyRuleGet(record.name, rules.data(), &count);
     rules.resize(std::clamp<int>(count, 0, rules.size()));
     for (auto& rule : rules) {
