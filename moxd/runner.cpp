@@ -135,13 +135,13 @@ MOX_AsyncRecord currentSender()
 {
     MOX_AsyncRecord record{};
     auto& environment = record.environment;
-    mox::copyText(environment.userName, geps_eff_name());
-    mox::copyText(environment.address, geps_eff_ip_addr());
-    mox::copyText(environment.role, geps_role());
+    mox::copyText(environment.userName, mox::orEmpty(geps_eff_name()));
+    mox::copyText(environment.address, mox::orEmpty(geps_eff_ip_addr()));
+    mox::copyText(environment.role, mox::orEmpty(geps_role()));
     environment.adminDomain = geps_ad_code();
     environment.interface = geps_interface();
-    mox::copyText(record.appName, geps_app_name());
-    mox::copyText(record.appUser, geps_app_user_name());
+    mox::copyText(record.appName, mox::orEmpty(geps_app_name()));
+    mox::copyText(record.appUser, mox::orEmpty(geps_app_user_name()));
     record.context.logicalSwitch = getMySwitch();
     return record;
 }

@@ -101,8 +101,8 @@ void mox_setAuditAppInfo(MOX_AsyncRecord& record, int32_t id, const char* method
 {
     record.id = id;
     copyText(record.methodName, methodName);
-    copyText(record.appName, geps_app_name());
-    copyText(record.appUser, geps_app_user_name());
+    copyText(record.appName, orEmpty(geps_app_name()));
+    copyText(record.appUser, orEmpty(geps_app_user_name()));
 }
 
 // Whether the id is a method's fixed one. The daemon need not be asked for the status then.

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstring>
 
+#include "platform/allocated.h"
 #include "platform/big_endian.h"
 #include "platform/result.h"
 #include "tarix/geps.h"
@@ -68,9 +69,9 @@ void terminate(char (&text)[size])
 // Copies who the calling thread works for, as the switch OS knows it.
 void mox_copyGeps(MOX_Environment& environment)
 {
-    copyText(environment.userName, geps_eff_name());
-    copyText(environment.address, geps_eff_ip_addr());
-    copyText(environment.role, geps_role());
+    copyText(environment.userName, orEmpty(geps_eff_name()));
+    copyText(environment.address, orEmpty(geps_eff_ip_addr()));
+    copyText(environment.role, orEmpty(geps_role()));
     environment.adminDomain = geps_ad_code();
     environment.interface = geps_interface();
 }
@@ -88,8 +89,8 @@ MOX_AsyncRecord recordOf(MOX_RequestType type, int32_t id)
 void describeCaller(MOX_AsyncRecord& record, const MOX_Session& session, const uint8_t* targetWwn,
                     const MOX_AuthInfo* caller)
 {
-    copyText(record.appName, geps_app_name());
-    copyText(record.appUser, geps_app_user_name());
+    copyText(record.appName, orEmpty(geps_app_name()));
+    copyText(record.appUser, orEmpty(geps_app_user_name()));
     describeAsker(record);
     record.sessionFlags = session.flags;
     std::copy(std::begin(session.roleTable), std::end(session.roleTable), record.roleTable);

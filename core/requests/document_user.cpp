@@ -4,13 +4,14 @@
 
 #include "core/objects/instance.h"
 #include "core/requests/execute.h"
+#include "platform/allocated.h"
 #include "tarix/geps.h"
 #include "tarix/rbac.h"
 #include "tarix/security.h"
 
 namespace mox {
 
-DocumentUser::DocumentUser(const char* authId) : name(geps_name()), effectiveName(geps_eff_name())
+DocumentUser::DocumentUser(const char* authId) : name(orEmpty(geps_name())), effectiveName(orEmpty(geps_eff_name()))
 {
     int length = 0;
     const std::unique_ptr<char, decltype(&sec_mem_free)> credentials(sec_mem_base64decode(authId, &length),
@@ -29,7 +30,7 @@ DocumentUser::~DocumentUser()
     gset_eff_name(effectiveName.c_str());
 }
 
-CallerRole::CallerRole() : before(geps_role())
+CallerRole::CallerRole() : before(orEmpty(geps_role()))
 {
 }
 

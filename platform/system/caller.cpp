@@ -187,7 +187,7 @@ std::array<int32_t, 256> callerGroups(const MOX_Session& session)
         secAcctConvertRoleIDToGID(groups.data());
         return groups;
     }
-    groups.fill(groupOf(geps_role()));
+    groups.fill(groupOf(orEmpty(geps_role()).data()));
     const int32_t chassisRole = VF_ENABLED() && requestRights ? requestRights->chassisRole : 0;
     char role[64] = "";
     if (chassisRole < 0)

@@ -2,6 +2,7 @@
 #include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/kit/fill_from.h"
+#include "platform/allocated.h"
 #include "platform/text/text_stream.h"
 #include "platform/text/values.h"
 #include "providers/common/flag_answer.h"
@@ -27,7 +28,7 @@ using AccountGet = GetFrom<ShownAccount>;
 
 bool isOwnAccount(std::string_view name)
 {
-    return name == geps_name();
+    return name == orEmpty(geps_name());
 }
 
 void getRole(AccountGet& get)
@@ -297,7 +298,7 @@ MOX_Result mox::mox_EnumerateUserConfigInstances(MOX_Session* session, const MOX
     const CallerOfLibraries caller(*session);
     const ReadRights rights;
     rights.require("show");
-    const Accounts found(rights.allow("showuser") ? nullptr : geps_name(), true);
+    const Accounts found(rights.allow("showuser") ? nullptr : orEmpty(geps_name()).data(), true);
     if (found.status != 0)
         return list.error(securityError(found.status, "cannot get account list"));
     for (const auto& account : found)
