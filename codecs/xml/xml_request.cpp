@@ -8,6 +8,7 @@
 #include "codecs/xml/xml_objects.h"
 #include "codecs/xml/xml_request.h"
 #include "core/objects/instance.h"
+#include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "tarix/ls.h"
 #include "tarix/security.h"
@@ -63,7 +64,7 @@ public:
         auto& roles = session.roleTable;
         SecAcctRecord* account = nullptr;
         int count = 0;
-        const int status = secAcctGet(text, &account, &count, VF_ENABLED());
+        const int status = withCaller([&] { return secAcctGet(text, &account, &count, VF_ENABLED()); });
         if (status == 0) {
             std::copy(std::begin(account->vfRoles), std::end(account->vfRoles), roles);
         } else {

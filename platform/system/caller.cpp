@@ -78,17 +78,25 @@ const std::vector<std::string>& callersNames()
         names.insert(names.end(), std::begin(librariesRead), std::end(librariesRead));
         for (const auto& name : names)
             setenv(name.c_str(), "", 0);
-        std::map<std::string, std::string> before;
-        for (const char* const* variable = environ; *variable; ++variable)
+        // In copies, which tell that a variable was written even if its value is the one that it had.
+        std::map<std::string, char*> before;
+        for (char** variable = environ; *variable; ++variable) {
+            *variable = copyOf(*variable);
             before.emplace(nameOf(*variable), *variable);
-        geps_2env();
-        for (const char* const* variable = environ; *variable; ++variable) {
-            const std::string name(nameOf(*variable));
-            if (before[name] != *variable && std::ranges::find(names, name) == names.end())
-                names.push_back(name);
         }
-        for (const auto& name : names)
-            setenv(name.c_str(), valueIn({before[name]}, name).data(), 1);
+        geps_2env();
+        for (char** variable = environ; *variable; ++variable) {
+            const std::string name(nameOf(*variable));
+            char* const former = before[name];
+            if (former == *variable)
+                continue;
+            if (std::ranges::find(names, name) == names.end())
+                names.push_back(name);
+            if (former)
+                *variable = former;
+            else
+                setenv(name.c_str(), "", 1);
+        }
         return names;
     }());
     return names;

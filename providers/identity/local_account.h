@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "platform/system/caller.h"
 #include "tarix/ls.h"
 #include "tarix/security.h"
 
@@ -19,7 +20,7 @@ inline AccountPtr findAccount(const char* name, int32_t& code)
 {
     const int32_t vfMode = VF_ENABLED();
     SecAcctRecord* found = nullptr;
-    code = secAcctGet(name, &found, nullptr, vfMode);
+    code = withCaller([&] { return secAcctGet(name, &found, nullptr, vfMode); });
     if (code == 0 && !found)
         code = SEC_ACCT_UNKNOWN;
     if (code != 0)

@@ -197,7 +197,8 @@ int32_t getUserADInfo(const char* user, MOX_UserADInfo* info)
     info->vfIds[0] = endOfFabrics;
     const bool virtualFabrics = VF_ENABLED();
     SecAcctRecord* record = nullptr;
-    if (secAcctGet(user, &record, nullptr, virtualFabrics) != 0 || !record)
+    const auto read = [&] { return secAcctGet(user, &record, nullptr, virtualFabrics); };
+    if (guardedWith(-1, [&] { return withCaller(read); }) != 0 || !record)
         return UNKNOWN_ACCOUNT;
     const AccountPtr account(record);
 

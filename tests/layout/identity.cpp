@@ -3,6 +3,7 @@
 #include "tarix/fcsp.h"
 #include "tarix/login.h"
 #include "tarix/passwords.h"
+#include "tarix/rbac.h"
 #include "tarix/roles.h"
 #include "tarix/security.h"
 
@@ -10,6 +11,13 @@ SIZE(SecAcctRecord, 1192);
 AT(SecAcctRecord, locked, 24);
 AT(SecAcctRecord, home, 152);
 AT(SecAcctRecord, accessEnd, 1188);
+
+SIZE(RbacObject, 4240);
+AT(RbacObject, properties, 20);
+AT(RbacObject, operationErrorOpcode, 4188);
+AT(RbacObject, newKeys, 4228);
+AT(RbacObject, audit, 4236);
+AT(RbacProperty, property, 8);
 
 SIZE(RbacClassEntry, 68);
 SIZE(RbacRole, 100);

@@ -4,6 +4,7 @@
 #include "platform/guards.h"
 #include "platform/switch/switch_names.h"
 #include "platform/switch/switch_records.h"
+#include "platform/system/caller.h"
 #include "providers/ag_vf/logical/logical_switch.h"
 #include "providers/ag_vf/logical/port_sets.h"
 #include "providers/common/flag_answer.h"
@@ -236,7 +237,7 @@ void changeBaseSwitch(const Set& set)
             disableLogicalSwitch(base);
     }
     disableLogicalSwitch(set.number);
-    managerAgrees(set, ls_mgr_new_base_switch(set.number, &status));
+    managerAgrees(set, withCaller([&] { return ls_mgr_new_base_switch(set.number, &status); }));
 }
 
 void changeFiconMode(const Set& set)

@@ -3,6 +3,7 @@
 
 #include "platform/application_error.h"
 #include "platform/guards.h"
+#include "platform/system/caller.h"
 #include "platform/text/words.h"
 #include "providers/common/flag_answer.h"
 #include "providers/fabric/admin_domains/admin_domains.h"
@@ -105,7 +106,8 @@ std::vector<uint8_t> domainsOfUser(const ObjectRequest& request, const char* use
         request.refuse(platformError(-1, "user name is NULL", MOX_ERROR, MOX_AREA_MOX));
     SecAcctRecord* record = nullptr;
     int count = 0;
-    if (const int status = secAcctGet(userName, &record, &count, VF_ENABLED()); status != 0)
+    const auto read = [&] { return secAcctGet(userName, &record, &count, VF_ENABLED()); };
+    if (const int status = withCaller(read); status != 0)
         request.refuse(securityError(status, "Failed to get account data for user"));
     const AccountPtr account(record);
     uint8_t numbers[allAdminDomains]{};
