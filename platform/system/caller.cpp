@@ -78,8 +78,9 @@ const std::vector<std::string>& callersNames()
         names.insert(names.end(), std::begin(librariesRead), std::end(librariesRead));
         for (const auto& name : names)
             setenv(name.c_str(), "", 0);
-        // In copies, which tell that a variable was written even if its value is the one that it had.
-        std::map<std::string, char*> before;
+        // In copies, which tell that a variable was written even if its value is the one that it had. The environment
+        // keeps them.
+        static auto& before = *new std::map<std::string, char*>;
         for (char** variable = environ; *variable; ++variable) {
             *variable = copyOf(*variable);
             before.emplace(nameOf(*variable), *variable);
