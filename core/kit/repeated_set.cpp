@@ -11,7 +11,6 @@
 #include <map>
 #include <mutex>
 #include <new>
-#include <ranges>
 #include <utility>
 
 #include "core/kit/provider.h"
@@ -197,14 +196,13 @@ std::vector<int32_t> asBefore(const std::vector<int32_t>& properties, const std:
     if (!running)
         return answer;
     // A Set may find out the same twice, with another answer, so the answers about the same properties have an order.
-    const auto place = std::ranges::count(running->asked, properties);
+    auto place = std::ranges::count(running->asked, properties);
     running->asked.push_back(properties);
     const std::lock_guard lock(taken.mutex);
     auto& answers = running->request->answers;
-    auto same = answers | std::views::filter([&](const auto& one) { return one.first == properties; }) |
-                std::views::drop(place);
-    if (const auto known = same.begin(); known != same.end())
-        return known->second;
+    for (const auto& [about, known] : answers)
+        if (about == properties && place-- == 0)
+            return known;
     if (answers.empty())
         taken.all.push_back(running->request);
     if (taken.all.size() > mostObjects)
