@@ -103,7 +103,7 @@ struct PortFlows {
 
     std::span<const WatchedFlow> flows() const
     {
-        return filledPart(record->flows, std::min(record->flow_count, asked));
+        return filledPart(record->flows, std::min(+record->flow_count, asked)); // a copy, since the record is packed
     }
 
     Outcome ask(int port, uint32_t most)
