@@ -8,7 +8,6 @@
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
-#include <map>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -79,22 +78,19 @@ const std::vector<std::string>& callersNames()
         for (const auto& name : names)
             setenv(name.c_str(), "", 0);
         // In copies, which tell that a variable was written even if its value is the one that it had. The environment
-        // keeps them.
-        static auto& before = *new std::map<std::string, char*>;
-        for (char** variable = environ; *variable; ++variable) {
-            *variable = copyOf(*variable);
-            before.emplace(nameOf(*variable), *variable);
-        }
+        // keeps them. They are compared by place: a user can give a privileged host two variables of the same name.
+        static auto& before = *new std::vector<char*>;
+        for (char** variable = environ; *variable; ++variable)
+            before.push_back(*variable = copyOf(*variable));
         geps_2env();
-        for (char** variable = environ; *variable; ++variable) {
-            const std::string name(nameOf(*variable));
-            char* const former = before[name];
-            if (former == *variable)
+        for (size_t i = 0; environ[i]; ++i) {
+            if (i < before.size() && environ[i] == before[i])
                 continue;
+            const std::string name(nameOf(environ[i]));
             if (std::ranges::find(names, name) == names.end())
                 names.push_back(name);
-            if (former)
-                *variable = former;
+            if (i < before.size())
+                environ[i] = before[i];
             else
                 setenv(name.c_str(), "", 1);
         }

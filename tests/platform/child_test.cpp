@@ -168,9 +168,12 @@ TEST(Child, APrivilegedHostKeepsTheVariablesOfItsUser)
     if (geteuid() != 0)
         GTEST_SKIP() << "needs root rights";
     const auto startAsOtherUser = [] {
-        setenv("OPENSSL_CONF", "/own/openssl.cnf", 1);
+        char name[] = "host", filter[] = "--gtest_filter=Child.APrivilegedHostKeepsTheVariablesOfItsUser";
+        char first[] = "OPENSSL_CONF=/own/openssl.cnf", second[] = "OPENSSL_CONF=/own/other.cnf";
+        char* const arguments[] = {name, filter, nullptr};
+        char* const variables[] = {first, second, nullptr}; // a user can name one twice
         if (setresuid(65534, 0, 0) == 0)
-            execl("/proc/self/exe", "host", "--gtest_filter=Child.APrivilegedHostKeepsTheVariablesOfItsUser", nullptr);
+            execve("/proc/self/exe", arguments, variables);
         _exit(127);
     };
     const ChildSection section;
