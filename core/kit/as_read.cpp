@@ -9,40 +9,6 @@
 namespace mox {
 namespace {
 
-// What a document shows of the value, one text an item. An empty list and a list with an empty text are the same, and
-// so are texts and numbers: a Get may give a property another type than the one that requests have.
-std::vector<std::string> shownTexts(const MOX_Property& property)
-{
-    const auto& type = propertyType(property.id->type);
-    std::vector<std::string> texts;
-    if (type.kind == ValueKind::ValueMap || type.kind == ValueKind::NestedList) {
-        for (const auto& entry : listedEntries(property))
-            texts.insert(texts.end(), {std::string(idOfEntry(entry)), std::string(textOfEntry(entry))});
-    } else if (type.kind == ValueKind::Integer && type.isArray) {
-        const auto& numbers = property.value.numbers;
-        for (int32_t i = 0; numbers.items && i < numbers.count; ++i)
-            texts.push_back(std::to_string(readInteger(type, static_cast<char*>(numbers.items) + i * type.size).bits));
-    } else if (type.type == mox_ptype_string) {
-        texts.emplace_back(textOf(property));
-    } else if (type.kind == ValueKind::Text) {
-        texts = listedTexts(property);
-    } else if (type.kind == ValueKind::Real) {
-        texts.push_back(std::to_string(property.value.real32));
-    } else {
-        texts.push_back(std::to_string(integerOf(property)));
-    }
-    if (texts.size() == 1 && texts[0].empty())
-        texts.clear();
-    return texts;
-}
-
-bool hasOthers(const MOX_Instance& instance, const MOX_PropertyDesc& descriptor)
-{
-    return std::ranges::any_of(instance.properties, [&](const auto& property) {
-        return !property->id->isKey && property->id->index != descriptor.index;
-    });
-}
-
 // Asks the class's Get for these properties of the request's object. Returns nothing if it has none or fails.
 InstancePtr getObject(const ObjectRequest& request, std::span<const MOX_PropertyDesc* const> wanted)
 {
@@ -75,32 +41,93 @@ bool shows(const MOX_Instance* object, const MOX_Property& given, bool isRest)
            shownTexts(*shown) == shownTexts(given);
 }
 
-// Those of the properties that the request has as they read.
+// Those of the properties that the request has as they read. Sent alone, a value is always an order.
 std::vector<const MOX_PropertyDesc*> propertiesAsRead(const ObjectRequest& request,
-                                                      std::span<const MOX_PropertyDesc* const> candidates)
+                                                      std::span<const MOX_PropertyDesc* const> given)
 {
-    std::vector<const MOX_PropertyDesc*> given;
-    std::ranges::copy_if(candidates, std::back_inserter(given),
-                         [&](const auto* descriptor) { return find(request.instance, *descriptor); });
-    if (given.empty())
-        return given;
-    std::vector<int32_t> all, shown;
-    std::ranges::transform(given, std::back_inserter(all), &MOX_PropertyDesc::index);
-    bool isUnread = false;
-    if (hasOthers(request.instance, *given[0])) {
-        const bool needsGet = !std::ranges::all_of(given, [](const auto* descriptor) { return isSecret(*descriptor); });
-        const auto object = needsGet ? getObject(request, given) : InstancePtr();
-        isUnread = needsGet && !object;
-        for (const auto* descriptor : given)
-            if (shows(object.get(), *find(request.instance, *descriptor), request.isRest()))
-                shown.push_back(descriptor->index);
-    }
-    const auto asRead = asBefore(all, shown, shown.size() == all.size());
-    if (isUnread && asRead.empty()) // the next time it may be read
-        forgetSetsOf(request.instance);
-    std::erase_if(given, [&](const auto* descriptor) { return std::ranges::count(asRead, descriptor->index) == 0; });
-    return given;
+    std::vector<const MOX_PropertyDesc*> asRead;
+    if (given.empty() || mox_getNumberOfNonKeyProperties(&request.instance) <= 1)
+        return asRead;
+    const bool needsGet = !std::ranges::all_of(given, [](const auto* descriptor) { return isSecret(*descriptor); });
+    const auto object = needsGet ? getObject(request, given) : InstancePtr();
+    std::ranges::copy_if(given, std::back_inserter(asRead), [&](const auto* descriptor) {
+        return shows(object.get(), *find(request.instance, *descriptor), request.isRest());
+    });
+    return asRead;
 }
+
+// Finds out which values of a request are no orders.
+class Judgement {
+public:
+    Judgement(const ObjectRequest& request, std::span<const Setting> settings) : request(request), settings(settings)
+    {
+        for (const auto& setting : settings) {
+            if (std::ranges::none_of(setting.forms, [&](const auto* form) { return isGiven(form); }))
+                continue;
+            std::ranges::copy_if(setting.forms, std::back_inserter(given), [&](auto* one) { return isNew(one); });
+            std::ranges::copy_if(setting.decidedBy, std::back_inserter(given), [&](auto* one) { return isNew(one); });
+        }
+        asRead = propertiesAsRead(request, given);
+    }
+
+    std::vector<int32_t> valuesToTakeOut() const
+    {
+        std::vector<int32_t> out;
+        for (const auto& setting : settings)
+            for (const auto* form : setting.forms)
+                if (isGiven(form) && isNoOrder(setting, form))
+                    out.push_back(form->index);
+        return out;
+    }
+
+private:
+    enum Weight { None, OrderAsRead, Order };
+
+    bool isGiven(const MOX_PropertyDesc* one) const { return one && find(request.instance, *one); }
+    bool isNew(const MOX_PropertyDesc* one) const { return isGiven(one) && std::ranges::count(given, one) == 0; }
+
+    Weight weightOf(const MOX_PropertyDesc* one) const
+    {
+        if (gaveWayBefore(*one) == true)
+            return None;
+        if (std::ranges::count(asRead, one) == 0)
+            return Order;
+        const bool acts = std::ranges::any_of(settings, [&](const auto& setting) {
+            return setting.isOrderAsRead && std::ranges::count(setting.forms, one) > 0;
+        });
+        return acts ? OrderAsRead : None;
+    }
+
+    bool isNoOrder(const Setting& setting, const MOX_PropertyDesc* form) const
+    {
+        const Weight own = weightOf(form);
+        Weight others = None;
+        bool isUndone = false;
+        const auto weigh = [&](const MOX_PropertyDesc* other, Setting::Winner winner) {
+            if (!isGiven(other) || other == form)
+                return;
+            const bool isLater = find(request.instance, *other)->place > find(request.instance, *form)->place;
+            others = std::max(others, weightOf(other));
+            isUndone |= weightOf(other) == Order &&
+                        (winner == Setting::LaterInRequest ? isLater : winner == Setting::WhatDecides);
+        };
+        for (const auto* other : setting.forms)
+            weigh(other, Setting::LaterInRequest);
+        for (const auto* other : setting.decidedBy)
+            weigh(other, setting.winner);
+
+        const bool givesWay = gaveWayBefore(*form).value_or(others > own);
+        if (others != None)
+            noteWhetherGivesWay(*form, givesWay);
+        if (own == Order && isUndone)
+            giveWayNextTime(*form);
+        return givesWay || (own == None && others == None);
+    }
+
+    const ObjectRequest& request;
+    const std::span<const Setting> settings;
+    std::vector<const MOX_PropertyDesc*> given, asRead;
+};
 
 void renumber(MOX_Instance& instance)
 {
@@ -112,22 +139,46 @@ void renumber(MOX_Instance& instance)
 
 } // namespace
 
-bool isAsRead(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
+std::vector<std::string> shownTexts(const MOX_Property& property)
 {
-    const MOX_PropertyDesc* const candidate[] = {&descriptor};
-    return !propertiesAsRead(request, candidate).empty();
+    const auto& type = propertyType(property.id->type);
+    std::vector<std::string> texts;
+    if (type.kind == ValueKind::ValueMap || type.kind == ValueKind::NestedList) {
+        for (const auto& entry : listedEntries(property))
+            texts.insert(texts.end(), {std::string(idOfEntry(entry)), std::string(textOfEntry(entry))});
+    } else if (type.kind == ValueKind::Integer && type.isArray) {
+        const auto& numbers = property.value.numbers;
+        for (int32_t i = 0; numbers.items && i < numbers.count; ++i)
+            texts.push_back(std::to_string(readInteger(type, static_cast<char*>(numbers.items) + i * type.size).bits));
+    } else if (type.type == mox_ptype_string) {
+        texts.emplace_back(textOf(property));
+    } else if (type.kind == ValueKind::Text) {
+        texts = listedTexts(property);
+    } else if (type.kind == ValueKind::Real) {
+        texts.push_back(std::to_string(property.value.real32));
+    } else {
+        texts.push_back(std::to_string(integerOf(property)));
+    }
+    if (texts.size() == 1 && texts[0].empty())
+        texts.clear();
+    return texts;
 }
 
-WithoutValuesAsRead::WithoutValuesAsRead(const ObjectRequest& request,
-                                         std::span<const MOX_PropertyDesc* const> candidates)
+bool isAsRead(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
+{
+    const MOX_PropertyDesc* const given[] = {&descriptor};
+    return find(request.instance, descriptor) && !propertiesAsRead(request, given).empty();
+}
+
+WithoutValuesAsRead::WithoutValuesAsRead(const ObjectRequest& request, std::span<const Setting> settings)
     : instance(request.instance)
 {
-    const auto asRead = propertiesAsRead(request, candidates);
-    if (asRead.empty())
+    const auto out = Judgement(request, settings).valuesToTakeOut();
+    if (out.empty())
         return;
-    takenOut.reserve(asRead.size());
+    takenOut.reserve(out.size());
     for (auto& property : instance.properties) {
-        if (std::ranges::find(asRead, property->id->index, &MOX_PropertyDesc::index) == asRead.end())
+        if (std::ranges::count(out, property->id->index) == 0)
             continue;
         instance.placeOf[property->id->index] = -1;
         takenOut.push_back(std::move(property));

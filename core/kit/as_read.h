@@ -1,6 +1,9 @@
 // Values as they were read. Clients read an object, edit one value and send the whole object back. What a Get shows is
-// then no order: it changes nothing, is no reason to refuse, and never wins over the value that was edited. A request
-// that is sent again is taken as before (repeated_set.h).
+// then no order: it changes nothing, is no reason to refuse, and never wins over the value that was edited.
+//
+// An order may decide about other values of the same request: the state of a port about the older property that also
+// shows it, or the end of a reservation about what was reserved. What is as read then gives way, and does so again when
+// the request is sent a second time (repeated_set.h), though the object has changed by then.
 #pragma once
 
 #include <initializer_list>
@@ -14,19 +17,42 @@ namespace mox {
 // the answer.
 bool isAsRead(const ObjectRequest&, const MOX_PropertyDesc&);
 
-// Takes those of the properties that are as read out of the request, until the end of the scope. List all that stand
-// for one setting: then the edited one counts, whatever their order. What is taken out must still be what the object
-// shows when the request ends. So apply a reset before, and store again what another value of the request makes the
-// switch forget.
+// A setting: the property that stands for it, or several, such as a number and its newer text. An order in one of them
+// decides about the others.
+struct Setting {
+    using Properties = std::initializer_list<const MOX_PropertyDesc*>; // NULL stands for none
+    // Which of two orders that contradict each other is carried out last, and so wins.
+    enum Winner { LaterInRequest, ThisSetting, WhatDecides };
+
+    constexpr Setting(const MOX_PropertyDesc* form) : forms{form} {}
+    constexpr Setting(Properties forms, Properties decidedBy = {}, Winner winner = LaterInRequest,
+                      bool isOrderAsRead = false)
+        : winner(winner), isOrderAsRead(isOrderAsRead)
+    {
+        std::ranges::copy(forms, this->forms);
+        std::ranges::copy(decidedBy, this->decidedBy);
+    }
+
+    const MOX_PropertyDesc* forms[12]{};
+    const MOX_PropertyDesc* decidedBy[6]{}; // these decide about the setting, but not the setting about them
+    Winner winner = LaterInRequest;         // of an order for the setting and one that decides about it
+    bool isOrderAsRead = false; // the value that a Get shows acts, too, unless an edited one decides about it
+};
+
+// Takes the values that are as read out of the request, until the end of the scope. Name all settings whose values,
+// sent back, would be refused, act by themselves or undo others: each alone, or in braces if it has several properties.
 //
 //   PropertySet set(session, *instance);
-//   const WithoutValuesAsRead edited(set, {&ZORVANT_BLADE_POWEREDON_ID, &ZORVANT_BLADE_SLOTON_ID});
-//   return setProperties(set, rules);
+//   const WithoutValuesAsRead edited(set, {&ZORVANT_BLADE_POWEREDON_ID, {&ZORVANT_BLADE_ENABLE_ID,
+//   &ZORVANT_BLADE_SLOTON_ID}}); return setProperties(set, rules);
+//
+// What is taken out must still be what the object shows when the request ends, unless it gives way. So name what
+// decides about it, apply a reset before, and store again what another value of the request makes the switch forget.
 class WithoutValuesAsRead {
 public:
-    WithoutValuesAsRead(const ObjectRequest&, std::span<const MOX_PropertyDesc* const>);
-    WithoutValuesAsRead(const ObjectRequest& request, std::initializer_list<const MOX_PropertyDesc*> properties)
-        : WithoutValuesAsRead(request, std::span(properties.begin(), properties.size()))
+    WithoutValuesAsRead(const ObjectRequest&, std::span<const Setting>);
+    WithoutValuesAsRead(const ObjectRequest& request, std::initializer_list<Setting> settings)
+        : WithoutValuesAsRead(request, std::span(settings.begin(), settings.size()))
     {
     }
     ~WithoutValuesAsRead();
@@ -37,5 +63,9 @@ private:
     MOX_Instance& instance;
     std::vector<std::unique_ptr<HeldProperty>> takenOut; // in their order; each still knows its place
 };
+
+// What a document shows of the value, one text an item. An empty list and a list with an empty text are the same, and
+// so are texts and numbers: a Get may give a property another type than the one that requests have.
+std::vector<std::string> shownTexts(const MOX_Property&);
 
 } // namespace mox

@@ -1,233 +1,159 @@
 #include "core/kit/repeated_set.h"
 
 #include <openssl/evp.h>
-#include <unistd.h>
 
 #include <algorithm>
-#include <array>
 #include <chrono>
-#include <cstring>
-#include <deque>
-#include <map>
 #include <mutex>
 #include <new>
-#include <utility>
+#include <string>
 
-#include "core/kit/provider.h"
-#include "core/objects/types.h"
+#include "core/kit/as_read.h"
+#include "core/objects/secrets.h"
 #include "core/objects/unreadable.h"
 #include "tarix/switch.h"
 
 namespace mox {
 
-using Digest = std::array<unsigned char, 32>;
 using Clock = std::chrono::steady_clock;
-using ObjectKeys = std::map<int32_t, Digest>; // by the index of each, and as number -1 the class and logical switch
 
-struct TakenRequest {
-    ObjectKeys object;
-    Digest whole;
-    Clock::time_point since = Clock::now();
-    std::vector<std::pair<std::vector<int32_t>, std::vector<int32_t>>> answers; // after what they are about
-    bool hasOrder = false;
+struct TakenSet {
+    std::string request; // a digest
+    GaveWay gaveWay;
+    std::optional<Clock::time_point> end; // none while it runs
 };
 
 namespace {
 
-constexpr size_t mostObjects = 1024;
-constexpr std::chrono::minutes validity{10};
+constexpr std::chrono::minutes validity{2};
 
-// What requests have been taken, the oldest first. Never destroyed: threads may outlive static objects.
-struct TakenRequests {
+// The last Set of each object in which a value gave way. Never destroyed: threads may outlive static objects.
+struct TakenSets {
     std::mutex mutex;
-    std::deque<std::shared_ptr<TakenRequest>> all;
+    std::map<std::string, std::shared_ptr<TakenSet>> lastOfObject;
 };
-TakenRequests& taken = *new TakenRequests;
+TakenSets& sets = *new TakenSets;
 
 thread_local RunningSet* running = nullptr;
 
-// A digest of a request's values. It begins with a key of this process, so that nobody can guess a secret from it.
-class DigestWriter {
-public:
-    DigestWriter()
-    {
-        static const auto key = [] {
-            Digest random;
-            if (getentropy(random.data(), random.size()) != 0)
-                fail(MOX_NO_RESOURCES, "no random numbers");
-            return random;
-        }();
-        require(context && EVP_DigestInit_ex(context.get(), EVP_sha256(), nullptr));
-        addBytes(key.data(), key.size());
-    }
-
-    void add(int64_t number) { addBytes(&number, sizeof number); }
-
-    void add(const char* text)
-    {
-        const size_t length = text ? strlen(text) : 0;
-        add(text ? static_cast<int64_t>(length) : -1);
-        addBytes(text, length);
-    }
-
-    void add(const MOX_Property& property)
-    {
-        add(property.id->index);
-        add(property.id->type);
-        add(property.unsupported);
-        if (property.unsupported == unreadableValue)
-            return;
-        const auto& type = propertyType(property.id->type);
-        const auto& value = property.value;
-        if (type.kind == ValueKind::ValueMap || type.kind == ValueKind::NestedList) {
-            const auto entries = mapsOf(property);
-            add(std::ssize(entries));
-            for (const auto& [mapId, text, typeOfText] : entries) {
-                add(mapId);
-                add(text);
-                add(typeOfText);
-            }
-        } else if (type.type == mox_ptype_string) {
-            add(value.string);
-        } else if (type.type == mox_ptype_string_array) {
-            add(value.strings.count);
-            for (int32_t i = 0; value.strings.items && i < value.strings.count; ++i)
-                add(value.strings.items[i]);
-        } else if (type.isArray) {
-            add(value.numbers.count);
-            if (value.numbers.items && value.numbers.count > 0)
-                addBytes(value.numbers.items, size_t(value.numbers.count) * type.size);
-        } else if (type.kind == ValueKind::Real) {
-            addBytes(&value.real32, sizeof value.real32);
-        } else {
-            add(integerOf(property));
-        }
-    }
-
-    Digest finish()
-    {
-        Digest digest;
-        require(EVP_DigestFinal_ex(context.get(), digest.data(), nullptr));
-        return digest;
-    }
-
-private:
-    static void require(bool isDone)
-    {
-        if (!isDone)
-            throw std::bad_alloc();
-    }
-
-    void addBytes(const void* bytes, size_t count) { require(EVP_DigestUpdate(context.get(), bytes, count)); }
-
-    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context{EVP_MD_CTX_new(), EVP_MD_CTX_free};
-};
-
-ObjectKeys keysOf(const MOX_Instance& object)
+void add(std::string& text, std::string_view part)
 {
-    ObjectKeys keys;
-    DigestWriter kind;
-    kind.add(getMySwitch());
-    kind.add(object.classId.name);
-    keys[-1] = kind.finish();
-    for (const auto& property : object.properties) {
-        if (!property->id->isKey)
-            continue;
-        DigestWriter digest;
-        digest.add(*property);
-        keys[property->id->index] = digest.finish();
-    }
-    return keys;
+    text.append(std::to_string(part.size())).append(":").append(part);
 }
 
-// Some objects have several keys, of which a request needs one. So they may be the same unless a key differs.
-bool mayBeSame(const ObjectKeys& one, const ObjectKeys& other)
+void add(std::string& text, const MOX_Property& property)
 {
-    return std::ranges::all_of(one, [&](const auto& key) {
-        const auto same = other.find(key.first);
-        return same == other.end() || same->second == key.second;
-    });
+    add(text, property.id->name);
+    if (property.unsupported == unreadableValue || isSecret(*property.id))
+        return;
+    const auto values = shownTexts(property);
+    text.append(std::to_string(values.size()));
+    for (const auto& value : values)
+        add(text, value);
 }
 
-Digest digestOfRequest(const MOX_Session& session, const MOX_Instance& object)
+std::string nameOf(const MOX_Instance& object)
 {
-    DigestWriter digest;
-    digest.add(isRestObject(session, object));
-    digest.add(object.restOperation);
+    std::string name = std::to_string(getMySwitch());
+    add(name, object.classId.name);
     for (const auto& property : object.properties)
-        digest.add(*property);
-    return digest.finish();
+        if (property->id->isKey)
+            add(name, *property);
+    return name;
 }
 
-// The same request that was taken before, or a new one. It is found again once something is noted about it.
-std::shared_ptr<TakenRequest> requestOf(const MOX_Session& session, const MOX_Instance& instance)
+std::string digestOf(const MOX_Session& session, const MOX_Instance& object)
 {
-    auto request = std::make_shared<TakenRequest>();
-    request->object = keysOf(instance);
-    request->whole = digestOfRequest(session, instance);
-    const std::lock_guard lock(taken.mutex);
-    std::erase_if(taken.all, [&](const auto& one) {
-        return request->since - one->since > validity ||
-               (one->whole != request->whole && mayBeSame(one->object, request->object));
-    });
-    const auto same = std::ranges::find_if(
-        taken.all, [&](const auto& one) { return one->whole == request->whole && one->object == request->object; });
-    return same == taken.all.end() ? request : *same;
+    auto text = std::to_string(isRestObject(session, object)) + ' ' + std::to_string(object.restOperation);
+    for (const auto& property : object.properties)
+        add(text, *property);
+    unsigned char digest[EVP_MAX_MD_SIZE];
+    unsigned int length = 0;
+    if (!EVP_Digest(text.data(), text.size(), digest, &length, EVP_sha256(), nullptr))
+        throw std::bad_alloc();
+    return {reinterpret_cast<char*>(digest), length};
 }
 
 } // namespace
 
 RunningSet::RunningSet(const MOX_Session& session, const MOX_Instance& instance)
-    : request(requestOf(session, instance)), outer(std::exchange(running, this))
+    : instance(instance), outer(std::exchange(running, this))
 {
+    try {
+        auto set = std::make_shared<TakenSet>(TakenSet{digestOf(session, instance), {}, {}});
+        const auto name = nameOf(instance);
+        const std::lock_guard lock(sets.mutex);
+        std::erase_if(sets.lastOfObject, [now = Clock::now()](const auto& last) {
+            const auto& end = last.second->end;
+            return end && now - *end > validity;
+        });
+        const auto [last, isFirst] = sets.lastOfObject.try_emplace(name, set);
+        if (last->second->request != set->request)
+            last->second = set;
+        before = last->second->gaveWay;
+        last->second->end.reset();
+        taken = last->second;
+    } catch (const std::bad_alloc&) {
+        taken = nullptr; // the change runs all the same
+    }
 }
 
 RunningSet::~RunningSet()
 {
     running = outer;
-    const std::lock_guard lock(taken.mutex);
-    if (!request->hasOrder)
-        std::erase(taken.all, request);
+    const std::lock_guard lock(sets.mutex);
+    if (taken && taken->gaveWay.empty())
+        std::erase_if(sets.lastOfObject, [&](const auto& last) { return last.second == taken; });
+    else if (taken)
+        taken->end = Clock::now();
 }
 
-std::vector<int32_t> asBefore(const std::vector<int32_t>& properties, const std::vector<int32_t>& answer,
-                              bool areAllAsRead)
+void RunningSet::end(const MOX_Result& result)
+{
+    if (failed(result) || holdsError(instance.objectError) || holdsError(instance.operationError) ||
+        !instance.propertyErrors.empty())
+        return;
+    for (const auto* property : undone)
+        noteWhetherGivesWay(*property, true);
+}
+
+std::optional<bool> gaveWayBefore(const MOX_PropertyDesc& property, int32_t element)
 {
     if (!running)
-        return answer;
-    // A Set may find out the same twice, with another answer, so the answers about the same properties have an order.
-    auto place = std::ranges::count(running->asked, properties);
-    running->asked.push_back(properties);
-    const std::lock_guard lock(taken.mutex);
-    auto& answers = running->request->answers;
-    for (const auto& [about, known] : answers)
-        if (about == properties && place-- == 0)
-            return known;
-    if (answers.empty())
-        taken.all.push_back(running->request);
-    if (taken.all.size() > mostObjects)
-        taken.all.pop_front();
-    answers.emplace_back(properties, answer);
-    running->request->hasOrder |= !areAllAsRead;
-    return answer;
+        return std::nullopt;
+    const auto known = running->before.find({property.index, element});
+    return known == running->before.end() ? std::nullopt : std::optional(known->second);
 }
 
-bool asBefore(const MOX_PropertyDesc& descriptor, bool answer)
+void noteWhetherGivesWay(const MOX_PropertyDesc& property, bool does, int32_t element)
 {
-    return !asBefore({descriptor.index}, std::vector<int32_t>(answer ? 1 : 0)).empty();
+    if (!running || !running->taken)
+        return;
+    const std::lock_guard lock(sets.mutex);
+    try {
+        running->taken->gaveWay[{property.index, element}] |= does;
+    } catch (const std::bad_alloc&) { // it is judged by what the object shows then
+    }
 }
 
-void forgetSetsOf(const MOX_Instance& instance)
+void giveWayNextTime(const MOX_PropertyDesc& property)
 {
-    const auto object = keysOf(instance);
-    const std::lock_guard lock(taken.mutex);
-    std::erase_if(taken.all, [&](const auto& one) { return mayBeSame(one->object, object); });
+    if (running)
+        running->undone.push_back(&property);
+}
+
+bool givesWay(const MOX_PropertyDesc& property, bool doesNow, int32_t element)
+{
+    const bool does = doesNow || gaveWayBefore(property, element) == true;
+    if (does)
+        noteWhetherGivesWay(property, true, element);
+    return does;
 }
 
 void forgetAllSets()
 {
-    const std::lock_guard lock(taken.mutex);
-    taken.all.clear();
+    const std::lock_guard lock(sets.mutex);
+    sets.lastOfObject.clear();
 }
 
 } // namespace mox

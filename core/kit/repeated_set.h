@@ -1,14 +1,14 @@
-// A client that gets no answer sends the same request again. How a Set takes its values may depend on what the object
-// shows (as_read.h), and the first request has changed that. So for ten minutes the same request for the same object is
-// taken as before, and has the same effect.
-//
-// What is sent again is judged by what the object shows now if another request has changed the object in between, if it
-// could not be read, or if all that was asked about was as read: then the request did not change it, but somebody else
-// may have. A request with errors may have done a part, so it is taken as before, too.
+// A client that gets no answer sends the same request again. By then the object shows what the first one did, so a
+// value that gave way to another (as_read.h) may look like an order that undoes it. So it gives way again. This is
+// remembered for the last Set of each object, until two minutes after that has ended. Everything else is judged by what
+// the object shows, so that no change of somebody else is hidden.
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include <mox/instance.h>
@@ -17,9 +17,13 @@
 
 namespace mox {
 
-struct TakenRequest;
+// Of the values about which an order of the same request decides, whether they gave way to it. By the property's index,
+// and the place in its list if only this element is meant, or -1.
+using GaveWay = std::map<std::pair<int32_t, int32_t>, bool>;
 
-// Notes how the Set that this thread runs takes its values, until the end of the scope.
+struct TakenSet;
+
+// The Set that this thread runs, until the end of the scope.
 class RunningSet {
 public:
     RunningSet(const MOX_Session&, const MOX_Instance&);
@@ -27,24 +31,30 @@ public:
     RunningSet(const RunningSet&) = delete;
     RunningSet& operator=(const RunningSet&) = delete;
 
+    // Call this with the result of the class. Only an order that was carried out can have undone an earlier one.
+    void end(const MOX_Result&);
+
 private:
-    friend std::vector<int32_t> asBefore(const std::vector<int32_t>&, const std::vector<int32_t>&, bool);
-    const std::shared_ptr<TakenRequest> request;
-    std::vector<std::vector<int32_t>> asked; // so far
+    friend std::optional<bool> gaveWayBefore(const MOX_PropertyDesc&, int32_t);
+    friend void noteWhetherGivesWay(const MOX_PropertyDesc&, bool, int32_t);
+    friend void giveWayNextTime(const MOX_PropertyDesc&);
+
+    const MOX_Instance& instance;
+    std::shared_ptr<TakenSet> taken;             // NULL when memory is short
+    GaveWay before;                              // when the same request came last
+    std::vector<const MOX_PropertyDesc*> undone; // the earlier of two orders that contradict each other
     RunningSet* const outer;
 };
 
-// What the Set has found out about these properties, named by their index, from what the object shows: the given
-// answer, or the one that the same request got before. It must tell nothing of a value, since it is kept. Say so if it
-// means that all of them are as read.
-std::vector<int32_t> asBefore(const std::vector<int32_t>& properties, const std::vector<int32_t>& answer,
-                              bool areAllAsRead = false);
+// For classes that compare values on their own. Whether a value gives way to another one of the request: if it does
+// now, or did when the same request came before.
+bool givesWay(const MOX_PropertyDesc&, bool doesNow, int32_t element = -1);
 
-// The same for a yes or no.
-bool asBefore(const MOX_PropertyDesc&, bool answer);
+// What as_read.cpp needs. The first returns nothing if this is no repeat, or if no order decided about the value.
+std::optional<bool> gaveWayBefore(const MOX_PropertyDesc&, int32_t element = -1);
+void noteWhetherGivesWay(const MOX_PropertyDesc&, bool, int32_t element = -1);
+void giveWayNextTime(const MOX_PropertyDesc&);
 
-// Another change of the object begins.
-void forgetSetsOf(const MOX_Instance&);
 void forgetAllSets();
 
 } // namespace mox

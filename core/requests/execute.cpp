@@ -9,7 +9,6 @@
 #include <mox/operation.h>
 
 #include "core/kit/provider.h"
-#include "core/kit/repeated_set.h"
 #include "core/objects/answer_budget.h"
 #include "core/objects/chassis_access.h"
 #include "core/objects/instance.h"
@@ -442,8 +441,6 @@ MOX_Result runMethod(MOX_Session& session, MOX_Request& request, MOX_Operation& 
     }
     mox_setGepsFromAudit(request.audit);
     const CallLock lock(true);
-    for (const auto* object : objectsOf(operation.objects))
-        forgetSetsOf(*object);
     return mox_ExecuteExtrinsicOp(&session, targetWwn, operation);
 }
 

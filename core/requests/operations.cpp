@@ -50,17 +50,6 @@ MOX_Result callSlot(Slot* slot, Arguments... arguments)
     return guarded([&] { return slot(arguments...); });
 }
 
-// The same for what changes an object, but is no Set.
-template <typename Slot, typename... Arguments>
-MOX_Result callChange(const MOX_Instance& instance, int32_t opcode, Slot* slot, Arguments... arguments)
-{
-    return guarded([&] {
-        if (!isRead(opcode))
-            forgetSetsOf(instance);
-        return slot(arguments...);
-    });
-}
-
 // Calls a slot that returns a list or streams its rows.
 template <typename Slot, typename... Arguments>
 MOX_Result callEnumeration(MOX_InstanceList* out, Slot* slot, MOX_Session* session, Arguments... arguments)
@@ -230,7 +219,7 @@ MOX_Result changeAssociated(MOX_Session* session, const uint8_t* targetWwn, MOX_
     const auto* operations = operationsOf(*instance);
     if (!operations || !(operations->*slot))
         return notSupported(session, *instance, opcode, associationNotSupported);
-    return callChange(*instance, opcode, operations->*slot, session, targetWwn, instance, associated, instances);
+    return callSlot(operations->*slot, session, targetWwn, instance, associated, instances);
 }
 
 // Replaces the contents of the caller's instance by the answer of another switch.
@@ -351,8 +340,10 @@ MOX_Result MOX_SetInstance(MOX_Session* session, MOX_Instance* instance, const u
     if (!operations || !operations->set)
         return notSupported(session, *instance, MOX_OP_SET, methodNotSupported);
     return guarded([&] {
-        const RunningSet running(*session, *instance);
-        return operations->set(session, instance, targetWwn);
+        RunningSet running(*session, *instance);
+        const auto result = operations->set(session, instance, targetWwn);
+        running.end(result);
+        return result;
     });
 }
 
@@ -368,7 +359,7 @@ static MOX_Result createOrDelete(MOX_Session* session, MOX_Instance* instance, c
     const auto* operations = operationsOf(*instance);
     if (!operations || !(operations->*slot))
         return notSupported(session, *instance, opcode, methodNotSupported);
-    return callChange(*instance, opcode, operations->*slot, session, instance, targetWwn);
+    return callSlot(operations->*slot, session, instance, targetWwn);
 }
 
 MOX_Result MOX_CreateInstance(MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance)
@@ -392,7 +383,7 @@ MOX_Result MOX_RenameInstance(MOX_Session* session, const uint8_t* targetWwn, MO
     const auto* operations = operationsOf(*instance);
     if (!operations || !operations->rename)
         return notSupported(session, *instance, MOX_OP_RENAME, associationNotSupported);
-    return callChange(*instance, MOX_OP_RENAME, operations->rename, session, targetWwn, instance);
+    return callSlot(operations->rename, session, targetWwn, instance);
 }
 
 MOX_Result MOX_EnumerateInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,

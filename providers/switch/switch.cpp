@@ -169,7 +169,8 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
     const int access = ad_get_switch_access_ng(targetWwn); // negative if unknown
     SwitchSet set(session, *instance);
     checkAccessGatewayMode(*instance);
-    const auto states = {&ZORVANT_SWITCH_ENABLEDSTATE_ID, &ZORVANT_SWITCH_ENABLEDSTATEREST_ID};
+    const std::initializer_list<Setting> states = {
+        {&ZORVANT_SWITCH_ENABLEDSTATE_ID, &ZORVANT_SWITCH_ENABLEDSTATEREST_ID}};
     // In plain requests both states count, since they may disable the switch, change a setting and enable it again.
     std::optional<WithoutValuesAsRead> edited;
     if (set.isRest()) {

@@ -2,6 +2,7 @@
 #include <mox/classes/core.h>
 
 #include "core/kit/as_read.h"
+#include "core/kit/repeated_set.h"
 #include "tests/core/patched_class.h"
 #include "tests/objects.h"
 
@@ -180,88 +181,129 @@ TEST_F(RepeatedSet, OfAWholeObjectResetsItAgain)
     }
 }
 
-// An object that reads 5 at first, and a class that asks whether two values are as read.
-struct Asking : ObjectTest {
-    Asking()
+// A class whose objects have a state with two forms, a lasting state that decides about it, a limit, and a reset that
+// decides about the limit. A Set tells which of its values it applies.
+struct JudgedSet : ObjectTest {
+    JudgedSet()
     {
-        shown = 5;
+        shown = {{"sint32", 1}, {"sint64", 1}, {"sint16", 1}, {"uint32", 5}, {"boolean", 0}};
         memtest.operations.get = [](MOX_Session*, const uint8_t*, MOX_Instance* object) {
-            setIfAsked(*object, ZORVANT_MEMTEST_SINT32_ID, shown);
-            setIfAsked(*object, ZORVANT_MEMTEST_SINT16_ID, 0);
-            return fails ? failure(MOX_FAILED) : success();
+            for (const auto& property : object->properties)
+                if (!property->id->isKey)
+                    setValue(*property, shown.at(property->id->name));
+            return success();
         };
         memtest.operations.set = [](MOX_Session* own, MOX_Instance* object, const uint8_t*) {
             const ObjectRequest request(own, *object, MOX_OP_SET);
-            taken = isAsRead(request, ZORVANT_MEMTEST_SINT32_ID);
-            isAsRead(request, ZORVANT_MEMTEST_SINT16_ID);
+            const WithoutValuesAsRead edited(
+                request, {{{&ZORVANT_MEMTEST_SINT32_ID, &ZORVANT_MEMTEST_SINT64_ID}, {&ZORVANT_MEMTEST_SINT16_ID}},
+                          &ZORVANT_MEMTEST_SINT16_ID,
+                          {{&ZORVANT_MEMTEST_UINT32_ID}, {&ZORVANT_MEMTEST_BOOLEAN_ID}, Setting::ThisSetting}});
+            for (const auto& property : object->properties)
+                if (!property->id->isKey)
+                    applied += (applied.empty() ? "" : " ") + std::string(property->id->name);
             if (refuses)
                 request.refuse(MOX_FAILED, "refused");
             return success();
         };
-        memtest.operations.deleteInstance = [](MOX_Session*, MOX_Instance*, const uint8_t*) { return success(); };
     }
 
-    // Sends a 5 beside other values. Returns whether it was taken as read.
-    bool takes(const Values& others, const char* key = "1")
+    std::string applies(const Values& values, const char* key = "1")
     {
-        change("Memtest", Values{{"uint16", key}, {"sint32", "5"}} + others);
-        return taken;
+        applied.clear();
+        change("Memtest", Values{{"uint16", key}} + values);
+        return applied;
     }
 
-    static inline int shown;
-    static inline bool taken, fails, refuses;
+    static inline std::map<std::string, int> shown;
+    static inline std::string applied;
+    static inline bool refuses = false;
     PatchedClass memtest{ZORVANT_MEMTEST_ID};
 };
 
-TEST_F(Asking, IsAnsweredAsBeforeUntilTheObjectIsChangedOtherwise)
+TEST_F(JudgedSet, LetsTheSameValuesGiveWay)
 {
-    const Values edited{{"sint16", "1"}, {"string", "a"}};
-    const std::pair<const char*, std::function<void()>> changes[] = {
-        {"another Set",
-         [&] {
-             takes(edited + Values{{"string", "b"}});
-         }},
-        {"a Delete",
-         [&] {
-             remove("Memtest", {{"uint16", "1"}});
-         }},
-        {"a Set that names the object by another key",
-         [&] {
-             change("Memtest", {{"sint32", "6"}});
-         }},
+    const struct {
+        const char* name;
+        Values request;
+        const char* first;
+        std::map<std::string, int> then;
+        const char* again;
+    } cases[] = {
+        {"the other form of an order",
+         {{"sint32", "0"}, {"sint64", "1"}},
+         "sint32",
+         {{"sint32", 0}, {"sint64", 0}},
+         ""},
+        {"... which somebody has undone since", {{"sint32", "0"}, {"sint64", "1"}}, "sint32", {}, "sint32"},
+        {"what an order decides about",
+         {{"sint16", "0"}, {"sint32", "1"}, {"sint64", "1"}},
+         "sint16",
+         {{"sint16", 0}, {"sint32", 0}, {"sint64", 0}},
+         ""},
+        {"but not what decides about the order",
+         {{"sint16", "1"}, {"sint32", "0"}},
+         "sint32",
+         {{"sint16", 0}},
+         "sint16 sint32"},
+        {"nor what nothing decides about",
+         {{"sint32", "1"}, {"uint32", "6"}},
+         "uint32",
+         {{"sint32", 0}},
+         "sint32 uint32"},
+        {"the earlier of two orders",
+         {{"sint32", "2"}, {"sint64", "3"}},
+         "sint32 sint64",
+         {{"sint32", 3}, {"sint64", 3}},
+         ""},
+        {"what was not edited beside a reset",
+         {{"uint32", "5"}, {"boolean", "1"}},
+         "boolean",
+         {{"uint32", 9}},
+         "boolean"},
+        {"but not what was edited",
+         {{"uint32", "6"}, {"boolean", "1"}},
+         "uint32 boolean",
+         {{"uint32", 6}},
+         "uint32 boolean"},
     };
-    for (const auto& [name, happens] : changes) {
-        shown = 5;
-        EXPECT_TRUE(takes(edited)) << name;
-        shown = 6;
-        takes(edited, "2");
-        remove("Memtest", {{"uint16", "3"}});
-        EXPECT_TRUE(takes(edited)) << name;
-        refuses = true; // perhaps after a part is done
-        EXPECT_TRUE(takes(edited)) << name;
-        refuses = false;
-        EXPECT_TRUE(takes(edited)) << name;
-        happens();
-        EXPECT_FALSE(takes(edited)) << name;
-        takes(edited + Values{{"string", "b"}});
+    const auto before = shown;
+    for (const auto& [name, request, first, then, again] : cases) {
+        SCOPED_TRACE(name);
+        shown = before;
+        EXPECT_EQ(applies(request), first);
+        for (const auto& [property, value] : then)
+            shown[property] = value;
+        applies({{"sint32", "7"}}, "2"); // another object
+        for (int times = 0; times < 2; ++times)
+            EXPECT_EQ(applies(request), again);
+        forgetAllSets();
     }
 }
 
-TEST_F(Asking, IsAnsweredAnewIfTheObjectCouldNotBeRead)
+TEST_F(JudgedSet, JudgesAnewAfterAnotherRequest)
 {
-    const Values edited{{"sint16", "1"}};
-    fails = true;
-    EXPECT_FALSE(takes(edited));
-    fails = false;
-    EXPECT_TRUE(takes(edited));
+    const Values request{{"sint32", "0"}, {"sint64", "1"}};
+    for (const std::function<void()>& happens : {std::function<void()>([&] {
+                                                     applies({{"uint32", "6"}});
+                                                 }),
+                                                 {forgetAllSets}}) {
+        shown["sint32"] = shown["sint64"] = 1;
+        EXPECT_EQ(applies(request), "sint32");
+        shown["sint32"] = shown["sint64"] = 0;
+        EXPECT_EQ(applies(request), "");
+        happens();
+        EXPECT_EQ(applies(request), "sint64");
+        forgetAllSets();
+    }
 }
 
-TEST_F(Asking, IsAnsweredAnewIfTheRequestOrderedNothingElse)
+TEST_F(JudgedSet, IsRefusedAgainForTheSameContradiction)
 {
-    const Values asRead{{"sint16", "0"}, {"string", "a"}};
-    EXPECT_TRUE(takes(asRead));
-    shown = 6;
-    EXPECT_FALSE(takes(asRead)) << "somebody else has changed it";
+    refuses = true;
+    for (int times = 0; times < 2; ++times)
+        EXPECT_EQ(applies({{"sint32", "2"}, {"sint64", "3"}}), "sint32 sint64");
+    refuses = false;
 }
 
 } // namespace

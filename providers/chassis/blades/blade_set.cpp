@@ -317,13 +317,13 @@ constexpr PropertyRule<PropertyGet, BladeSet> rules[] = {
 // A blade that gets power is enabled, so this comes after it, whatever the order of the request.
 constexpr PropertyRule<PropertyGet, BladeSet> rulesAfterPower[] = {{BLADE_SLOTON, nullptr, setSlotOn}};
 
-using Descriptors = std::initializer_list<const MOX_PropertyDesc*>;
+using Settings = std::initializer_list<Setting>;
 
 // What is no order as it was read. PoweredOn is taken out first: it also reads 0 while a blade is disabled or faulty,
 // and left alone it would cut the power. If only SlotOn is left then, it counts. It always does beside PoweredOn 1,
 // since power enables a blade.
-constexpr Descriptors power = {&ZORVANT_BLADE_POWEREDON_ID};
-constexpr Descriptors slotOn = {&ZORVANT_BLADE_SLOTON_ID};
+constexpr Settings power = {&ZORVANT_BLADE_POWEREDON_ID};
+constexpr Settings slotOn = {&ZORVANT_BLADE_SLOTON_ID};
 
 } // namespace
 
@@ -338,7 +338,7 @@ MOX_Result mox::mox_SetBladeInstance(MOX_Session* session, MOX_Instance* instanc
     const auto result = guarded([&] {
         const bool getsPower = findInteger(*instance, ZORVANT_BLADE_POWEREDON_ID) == 1;
         const WithoutValuesAsRead editedPower(set, power);
-        const WithoutValuesAsRead edited(set, getsPower ? Descriptors{} : slotOn);
+        const WithoutValuesAsRead edited(set, getsPower ? Settings{} : slotOn);
         setProperties(set, rules);
         const auto outcome = setProperties(set, rulesAfterPower);
         walked = true;

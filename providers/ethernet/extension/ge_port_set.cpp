@@ -191,9 +191,11 @@ void requestSpeed(GePortSet& set, const GePortSpeed* speed, const char* refusal)
     if (!other || *other == speed->esmCode)
         return;
     const EsmSpeed present = presentSpeed(set);
-    if (asBefore(set.descriptor(), speed->esmCode == present))
+    const auto& former = set.descriptor().index == SWITCHGIGEPORT_SPEED ? ZORVANT_SWITCHGIGEPORT_PROTOCOLSPEED_ID
+                                                                        : ZORVANT_SWITCHGIGEPORT_SPEED_ID;
+    if (givesWay(set.descriptor(), speed->esmCode == present))
         set.speed = other;
-    else if (!asBefore(set.descriptor(), *other == present))
+    else if (!givesWay(former, *other == present))
         refuseValue(set, "The values of speed and protocol-speed differ");
 }
 
@@ -334,13 +336,13 @@ constexpr PropertyRule<PropertyGet, GePortSet> rules[] = {
 };
 
 // As they were read, these are no orders, unless the request also resets the port.
-using Descriptors = std::initializer_list<const MOX_PropertyDesc*>;
-constexpr Descriptors states = {&ZORVANT_SWITCHGIGEPORT_ENABLED_ID,
-                                &ZORVANT_SWITCHGIGEPORT_ENABLEDV1_ID,
-                                &ZORVANT_SWITCHGIGEPORT_ENABLEDV2_ID,
-                                &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID,
-                                &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1_ID,
-                                &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2_ID};
+using Settings = std::initializer_list<Setting>;
+constexpr Settings states = {&ZORVANT_SWITCHGIGEPORT_ENABLED_ID,
+                             &ZORVANT_SWITCHGIGEPORT_ENABLEDV1_ID,
+                             &ZORVANT_SWITCHGIGEPORT_ENABLEDV2_ID,
+                             &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID,
+                             &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1_ID,
+                             &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2_ID};
 
 void prepare(GePortSet& set, const uint8_t* targetWwn)
 {
@@ -365,7 +367,7 @@ MOX_Result mox::mox_SetSwitchGigEPortInstance(MOX_Session* session, MOX_Instance
     GePortSet set(session, *instance);
     prepare(set, targetWwn);
     const bool isReset = findInteger(*instance, ZORVANT_SWITCHGIGEPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0;
-    const WithoutValuesAsRead edited(set, isReset ? Descriptors{} : states);
+    const WithoutValuesAsRead edited(set, isReset ? Settings{} : states);
     // An edited value replaces what prepare() has noted. A pair without one keeps that.
     check(mox_property_validate_v2(*session, *instance, set.pairs));
     setProperties(set, rules);

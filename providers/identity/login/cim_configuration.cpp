@@ -83,7 +83,7 @@ std::optional<std::string_view> knownWord(const ObjectRequest& request, const MO
 // beside the "OFF" must not turn the service on again.
 bool turnsOff(const MOX_PropertyDesc& local, std::optional<std::string_view> state, int mode)
 {
-    return state && saysOff(*state) && asBefore(local, secIsAuthTypeEnabled(mode) > 0);
+    return state && saysOff(*state) && givesWay(local, secIsAuthTypeEnabled(mode) > 0);
 }
 
 // Goes back to local accounts if the login service is in force, and leaves another service alone. Returns 0, or the

@@ -320,7 +320,8 @@ MOX_Result mox::mox_SetManagementEthernetInterfaceInstance(MOX_Session* session,
     const auto isEdited = [&](const auto* value) { return find(*instance, *value) && !isAsRead(set, *value); };
     const bool isOrder =
         !find(*instance, ZORVANT_MGMTETHERNETINTERFACE_LLDPENABLED_ID) || std::ranges::any_of(linkMode, isEdited);
-    const WithoutValuesAsRead edited(set, std::span(linkMode, isOrder ? 0 : std::size(linkMode)));
+    const WithoutValuesAsRead edited(set, isOrder ? std::initializer_list<Setting>{}
+                                                  : std::initializer_list<Setting>{linkMode[0], linkMode[1]});
     check(setProperties(set, rules));
     applyLinkMode(set);
     return success();

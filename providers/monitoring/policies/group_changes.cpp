@@ -173,13 +173,10 @@ int keepNewMembers(const GroupChange& change)
         return [&](const auto& port) { return std::ranges::count(list, port) > 0; };
     };
     const bool hasAll = std::ranges::all_of(known, isIn(given));
-    std::vector<int32_t> newPlaces;
-    for (size_t i = 0; i < given.size(); ++i)
-        if (!hasAll || !isIn(known)(given[i]))
-            newPlaces.push_back(static_cast<int32_t>(i));
     std::vector<std::string> members;
-    for (const int32_t place : asBefore({QMTGROUP_MEMBER}, newPlaces))
-        members.push_back(given.at(place));
+    for (size_t i = 0; i < given.size(); ++i)
+        if (!givesWay(ZORVANT_QMTGROUP_MEMBER_ID, hasAll && isIn(known)(given[i]), static_cast<int32_t>(i)))
+            members.push_back(given[i]);
     copyText(change.group->members, joinList(members));
     return code;
 }

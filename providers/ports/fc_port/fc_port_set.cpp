@@ -104,73 +104,73 @@ std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t por
     return std::nullopt;
 }
 
-using Descriptors = std::initializer_list<const MOX_PropertyDesc*>;
+using Settings = std::initializer_list<Setting>;
 
 // These are orders only if they are edited: as they were read, they would be refused, act by themselves or undo others.
-constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
-                                        &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID,
-                                        &ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID,
-                                        &ZORVANT_SWITCHFCPORT_PORTDECOM_ID,
-                                        &ZORVANT_SWITCHFCPORT_PORTTYPE_ID,
-                                        &ZORVANT_SWITCHFCPORT_AUTOSENSE_ID,
-                                        &ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID,
-                                        &ZORVANT_SWITCHFCPORT_MAXAUTONEGSPEED_ID,
-                                        &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBO_ID,
-                                        &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBOREST_ID,
-                                        &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBORESTSTR_ID,
-                                        &ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID,
-                                        &ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID,
-                                        &ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID,
-                                        &ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISNPORTENABLEDV2_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKED_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKEDV2_ID,
-                                        &ZORVANT_SWITCHFCPORT_FCROUTERPORTCOST_ID,
-                                        &ZORVANT_SWITCHFCPORT_FCRROUTERPORTCOST_ID,
-                                        &ZORVANT_SWITCHFCPORT_EXPORTFABRICID_ID,
-                                        &ZORVANT_SWITCHFCPORT_EXPORTEDGEFABRICID_ID,
-                                        &ZORVANT_SWITCHFCPORT_EXPORTDOMAINID_ID,
-                                        &ZORVANT_SWITCHFCPORT_EXPORTEDGEDOMAINID_ID,
-                                        &ZORVANT_SWITCHFCPORT_EXPORTRATOV_ID,
-                                        &ZORVANT_SWITCHFCPORT_EXPORTEDTOV_ID,
-                                        &ZORVANT_SWITCHFCPORT_EXPORTPIDFORMAT_ID,
-                                        &ZORVANT_SWITCHFCPORT_EXPORTINTEROPMODE_ID,
-                                        &ZORVANT_SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISNPIVENABLED_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISNPIVENABLEDV2_ID,
-                                        &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID,
-                                        &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMITREST_ID,
-                                        &ZORVANT_SWITCHFCPORT_RATELIMIT_ID,
-                                        &ZORVANT_SWITCHFCPORT_RATELIMITREST_ID,
-                                        &ZORVANT_SWITCHFCPORT_CSCTLENABLED_ID,
-                                        &ZORVANT_SWITCHFCPORT_CSCTLENABLEDREST_ID,
-                                        &ZORVANT_SWITCHFCPORT_CSCTLENABLEDRESTV2_ID,
-                                        &ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESS_ID,
-                                        &ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESSV2_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISMIRRORPORT_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISMIRRORPORTREST_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISMIRRORPORTRESTV2_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISPORTFECENABLED_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISPORTTTSENABLED_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISPORTFEC10G16G_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISPORTFEC10G16GV2_ID,
-                                        &ZORVANT_SWITCHFCPORT_PORTBEACON_ID,
-                                        &ZORVANT_SWITCHFCPORT_PORTPEERBEACON_ID,
-                                        &ZORVANT_SWITCHFCPORT_PORTPEERBEACONREST_ID};
+constexpr Settings ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
+                                     &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID,
+                                     &ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID,
+                                     &ZORVANT_SWITCHFCPORT_PORTDECOM_ID,
+                                     &ZORVANT_SWITCHFCPORT_PORTTYPE_ID,
+                                     &ZORVANT_SWITCHFCPORT_AUTOSENSE_ID,
+                                     &ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID,
+                                     &ZORVANT_SWITCHFCPORT_MAXAUTONEGSPEED_ID,
+                                     &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBO_ID,
+                                     &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBOREST_ID,
+                                     &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBORESTSTR_ID,
+                                     &ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID,
+                                     &ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID,
+                                     &ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID,
+                                     &ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISNPORTENABLEDV2_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKED_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKEDV2_ID,
+                                     &ZORVANT_SWITCHFCPORT_FCROUTERPORTCOST_ID,
+                                     &ZORVANT_SWITCHFCPORT_FCRROUTERPORTCOST_ID,
+                                     &ZORVANT_SWITCHFCPORT_EXPORTFABRICID_ID,
+                                     &ZORVANT_SWITCHFCPORT_EXPORTEDGEFABRICID_ID,
+                                     &ZORVANT_SWITCHFCPORT_EXPORTDOMAINID_ID,
+                                     &ZORVANT_SWITCHFCPORT_EXPORTEDGEDOMAINID_ID,
+                                     &ZORVANT_SWITCHFCPORT_EXPORTRATOV_ID,
+                                     &ZORVANT_SWITCHFCPORT_EXPORTEDTOV_ID,
+                                     &ZORVANT_SWITCHFCPORT_EXPORTPIDFORMAT_ID,
+                                     &ZORVANT_SWITCHFCPORT_EXPORTINTEROPMODE_ID,
+                                     &ZORVANT_SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISNPIVENABLED_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISNPIVENABLEDV2_ID,
+                                     &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID,
+                                     &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMITREST_ID,
+                                     &ZORVANT_SWITCHFCPORT_RATELIMIT_ID,
+                                     &ZORVANT_SWITCHFCPORT_RATELIMITREST_ID,
+                                     &ZORVANT_SWITCHFCPORT_CSCTLENABLED_ID,
+                                     &ZORVANT_SWITCHFCPORT_CSCTLENABLEDREST_ID,
+                                     &ZORVANT_SWITCHFCPORT_CSCTLENABLEDRESTV2_ID,
+                                     &ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESS_ID,
+                                     &ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESSV2_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISMIRRORPORT_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISMIRRORPORTREST_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISMIRRORPORTRESTV2_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISPORTFECENABLED_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISPORTTTSENABLED_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISPORTFEC10G16G_ID,
+                                     &ZORVANT_SWITCHFCPORT_ISPORTFEC10G16GV2_ID,
+                                     &ZORVANT_SWITCHFCPORT_PORTBEACON_ID,
+                                     &ZORVANT_SWITCHFCPORT_PORTPEERBEACON_ID,
+                                     &ZORVANT_SWITCHFCPORT_PORTPEERBEACONREST_ID};
 
 // Likewise, but not beside a reset: then they read 0, though the port is still down.
-constexpr Descriptors persistentStates = {&ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID,
-                                          &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID};
+constexpr Settings persistentStates = {&ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID,
+                                       &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID};
 
 // These disable the port also as they were read, unless the request says whether it is enabled.
-constexpr Descriptors reasonsThatDisable = {&ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
-                                            &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID};
+constexpr Settings reasonsThatDisable = {&ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
+                                         &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID};
 
 // The speed as it was read does not undo the order to negotiate it.
-constexpr Descriptors speeds = {&ZORVANT_SWITCHFCPORT_SPEED_ID, &ZORVANT_SWITCHFCPORT_PROTOCOLSPEED_ID};
+constexpr Settings speeds = {&ZORVANT_SWITCHFCPORT_SPEED_ID, &ZORVANT_SWITCHFCPORT_PROTOCOLSPEED_ID};
 
 bool negotiates(const MOX_Instance& instance)
 {
@@ -178,7 +178,7 @@ bool negotiates(const MOX_Instance& instance)
            findInteger(instance, ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID) == 1;
 }
 
-using Properties = std::vector<const MOX_PropertyDesc*>;
+using Properties = std::vector<Setting>;
 
 // Returns the properties of a whole object, which has some that no request can set, or a `RequestedState` that none can
 // order. Of any other, returns none.
@@ -187,8 +187,8 @@ Properties propertiesIfWhole(const MOX_Instance& instance)
     Properties all;
     for (const auto& property : instance.properties)
         if (!property->id->isKey)
-            all.push_back(ZORVANT_SWITCHFCPORT_properties[property->id->index].id);
-    const auto canChange = [](const auto* property) { return fcPortRules().canChange(property->index); };
+            all.emplace_back(ZORVANT_SWITCHFCPORT_properties[property->id->index].id);
+    const auto canChange = [](const Setting& property) { return fcPortRules().canChange(property.forms[0]->index); };
     return std::ranges::all_of(all, canChange) && !showsNoRequest(instance) ? Properties() : all;
 }
 
@@ -196,10 +196,10 @@ Properties onlyOrdersIfEdited(const FcPortSet& set, bool resets)
 {
     if (set.isSingle)
         return {};
-    Properties all(resets ? Descriptors{} : persistentStates);
+    Properties all(resets ? Settings{} : persistentStates);
     all.insert(all.end(), ordersIfEdited.begin(), ordersIfEdited.end());
     if (!propertiesIfWhole(set.instance).empty()) // any other request orders it, also as it was read
-        all.push_back(&ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID);
+        all.emplace_back(&ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID);
     return all;
 }
 
@@ -332,9 +332,9 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
             refuseObject(set, settingsNotRead);
     }
     const bool hasState = find(*instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != nullptr;
-    const WithoutValuesAsRead withoutReasons(set, hasState ? reasonsThatDisable : Descriptors{});
+    const WithoutValuesAsRead withoutReasons(set, hasState ? reasonsThatDisable : Settings{});
     const WithoutValuesAsRead edited(set, onlyOrdersIfEdited(set, resets));
-    const WithoutValuesAsRead withoutSpeeds(set, negotiates(*instance) ? speeds : Descriptors{});
+    const WithoutValuesAsRead withoutSpeeds(set, negotiates(*instance) ? speeds : Settings{});
     setProperties(set, fcPortRules());
     for (const auto step : modes) {
         set.message();

@@ -236,7 +236,7 @@ int32_t speedNow(const FcPortSet& set)
 void chooseSpeed(FcPortSet& set, int32_t code)
 {
     auto& speed = set.changes.speed;
-    if (!speed.property || !asBefore(set.descriptor(), code == speedNow(set)))
+    if (!speed.property || !givesWay(set.descriptor(), code == speedNow(set)))
         speed = {code, set.property};
 }
 
