@@ -39,7 +39,7 @@ enum AutoDisableAction : int32_t { AUTO_DISABLE_ON = 1, AUTO_DISABLE_OFF = 2, AU
 constexpr uint32_t DISABLED_BY_USERS_WORDS = 228;
 constexpr int disableReasonLength = 16;
 [[nodiscard]] int fportGetDisableReasonStr(SwitchHandle, int port, char text[256]); // "None" without a reason
-[[nodiscard]] int portGetDisableReasonUsrStr(int port, char* text, int length);     // `length` does not count the NUL
+void portGetDisableReasonUsrStr(int port, char* text, int length);                  // `length` does not count the NUL
 [[nodiscard]] int portSetDisableReason(int port, const char* text);
 [[nodiscard]] int fportCfgPersistent(SwitchHandle, int port, int disable);
 [[nodiscard]] int fportCfgDoPersistentDisableReasonSet(SwitchHandle, int port, int reason);

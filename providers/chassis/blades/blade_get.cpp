@@ -251,10 +251,11 @@ void getHardwareVersion(BladeGet& get)
     if (get.isAbsent())
         return get.unsupported();
     const OpenModule system;
-    uint32_t revision = 0;
+    constexpr uint32_t unread = UINT32_MAX;
+    uint32_t revision = unread;
     if (system.opened && get.isOn())
         sysCtrlGetHWRevision(system.module, get.blade.unit, &revision);
-    if (revision != 0)
+    if (revision != unread)
         get.value(format("0x%x", revision));
 }
 

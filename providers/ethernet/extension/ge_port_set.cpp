@@ -98,7 +98,8 @@ void setPersistentlyDisabled(GePortSet& set)
     const auto disable = agreedValue(set, ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID, "persistent disable");
     if (!disable)
         return;
-    if (isPersistentlyDisabled(set.port.index) == *disable)
+    const auto before = isPersistentlyDisabled(set.port.index);
+    if (before == *disable)
         return;
     if (ge_portcfg_set(set.port.index, *disable, GE_CONFIG_PERSISTENT_DISABLE) < 0)
         addObjectError(set.session, set.instance,
@@ -106,9 +107,10 @@ void setPersistentlyDisabled(GePortSet& set)
                                   *disable ? "Could not persistently disable the port."
                                            : "Could not persistently enable the port."));
     else if (const int code = turnPort(set, !*disable && !isSentDisabled(set))) {
-        // Undoes the stored setting. Otherwise a repeated request would find nothing to change and leave the port in
-        // the wrong state.
-        bestEffort(ge_portcfg_set(set.port.index, !*disable, GE_CONFIG_PERSISTENT_DISABLE));
+        // Undoes the stored setting, unless it may have been so before. Otherwise a repeated request would find nothing
+        // to change and leave the port in the wrong state.
+        if (before)
+            bestEffort(ge_portcfg_set(set.port.index, *before, GE_CONFIG_PERSISTENT_DISABLE));
         set.report(stateError(set, code, portOpErrMsg(code)));
     }
 }

@@ -281,6 +281,12 @@ bool listsFabrics(std::string_view switchRole)
     return switchRole.find('=') != switchRole.npos && validswRole(switchRole);
 }
 
+// The switch OS knows which roles there are, but runs commands for a mapping.
+bool canBeRole(std::string_view switchRole)
+{
+    return std::ranges::all_of(switchRole, [](unsigned char c) { return isalnum(c) || strchr("_-.,=", c); });
+}
+
 // A switch role with a ";" in it removes the mapping, except for roles by fabric: writing back the stored ones changes
 // nothing, and others cannot be set here.
 std::optional<mox_obj_err_t> changeMapping(const std::string& ldapRole, const std::string& switchRole)
@@ -292,11 +298,11 @@ std::optional<mox_obj_err_t> changeMapping(const std::string& ldapRole, const st
     if (map.count < 0)
         return ldapRoleError(map.count);
     const auto isStored = [&](const auto& entry) {
-        return entry.ldapRole == ldapRole && entry.switchRole == switchRole;
+        return entry.ldapRole.value_or("") == ldapRole && entry.switchRole.value_or("") == switchRole;
     };
     if (std::ranges::any_of(map.entries, isStored))
         return std::nullopt;
-    if (removes && listsFabrics(switchRole))
+    if (removes ? listsFabrics(switchRole) : ldapRole.empty() || !canBeRole(switchRole))
         return securityError(-1, "Invalid input parameter");
     const int code = removes ? secLdapUnmapRole(ldapRole.c_str()) : mapRoleAsEffectiveUser(ldapRole, switchRole);
     return code != 0 ? std::optional(ldapRoleError(code)) : std::nullopt;

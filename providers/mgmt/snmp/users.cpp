@@ -4,7 +4,6 @@
 
 #include "core/kit/as_read.h"
 #include "core/kit/required.h"
-#include "core/objects/secrets.h"
 #include "platform/application_error.h"
 #include "platform/log.h"
 #include "platform/text/base64.h"
@@ -70,7 +69,6 @@ struct UserSet : Set {
     bool authenticates() const { return record.get(user().authProtocol) != agtcfg::NO_AUTH; }
     bool encrypts() const { return record.get(user().privProtocol) != agtcfg::NO_PRIV; }
 
-    const SecretsGuard secrets{instance};
     const bool fips = secFipsModeGet() != 0;
     Protection auth{"authentication", &agtcfg::User::authPassword};
     Protection priv{"privacy", &agtcfg::User::privPassword};

@@ -7,7 +7,6 @@
 
 #include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
-#include "core/objects/secrets.h"
 #include "platform/daemon_request.h"
 #include "platform/log.h"
 #include "platform/text/values.h"
@@ -400,7 +399,6 @@ MOX_Result mox::mox_EnumerateVelquistProfileInstances(MOX_Session* session, cons
 
 MOX_Result mox::mox_SetVelquistProfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const SecretsGuard secrets(*instance);
     Set set(session, *instance);
     set.unread = readUploadSettings(set.config).unread;
     const VQConfig before = set.config;

@@ -120,13 +120,15 @@ struct Reason {
     {
         const auto* record = usablePort(port);
         isOfUser = record && record->disableReason == DISABLED_BY_USERS_WORDS;
-        code = isOfUser ? portGetDisableReasonUsrStr(port, text, disableReasonLength)
-                        : fportGetDisableReasonStr(handle, port, text);
+        if (isOfUser)
+            portGetDisableReasonUsrStr(port, text, disableReasonLength);
+        else
+            code = fportGetDisableReasonStr(handle, port, text);
         text[sizeof text - 1] = '\0';
     }
 
     bool isOfUser;
-    int code; // negative: the reason cannot be read
+    int code = 0; // negative: the reason cannot be read
     char text[256] = "";
 };
 

@@ -77,7 +77,7 @@ int hilGetPsOemData(SystemModule*, int, int, char* text, int* length)
 
 void sysCtrlGetHWRevision(SystemModule*, int, uint32_t* revision)
 {
-    perform(__func__, [&] { *revision = 0x1a; });
+    perform(__func__, [&] { *revision = settings().hardwareRevision; });
 }
 
 int sysCtrlHWService(SystemModule*, HardwareService* request)

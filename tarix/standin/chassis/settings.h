@@ -15,6 +15,7 @@ struct ChassisServices {
     std::string organization = "Example Storage2402";
     bool beacon = false;
     bool enabled = true;
+    uint32_t hardwareRevision = 0x1a;
     std::vector<int> heldDown; // logical switches that were running when the chassis was disabled
 
     std::map<std::string, int32_t> config; // the configuration database of the chassis

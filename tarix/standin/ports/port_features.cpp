@@ -214,9 +214,9 @@ int fportGetDisableReasonStr(SwitchHandle, int port, char text[256])
     });
 }
 
-int portGetDisableReasonUsrStr(int port, char* text, int length)
+void portGetDisableReasonUsrStr(int port, char* text, int length)
 {
-    return configure(__func__, port, [&](const Port& found) {
+    configure(__func__, port, [&](const Port& found) {
         snprintf(text, length + 1, "%s", settingsOf(found).disableReason.c_str());
         return 0;
     });

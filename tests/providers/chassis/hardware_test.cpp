@@ -32,6 +32,10 @@ TEST_F(Director, EachSlotShowsItsOwnBlade)
     EXPECT_VALUES(read(blade, {{"SlotNumber", "7"}}), {"ModelName", "CP"});
     tarix::fail("get_release_info", -1);
     EXPECT_VALUES(read(blade, {{"SlotNumber", "1"}}), {"FirmwareVersion", "-"}, {"NumPorts", "32"});
+    tarix::model().part<tarix::ChassisServices>().hardwareRevision = 0;
+    EXPECT_VALUES(read(blade, {{"SlotNumber", "1"}}), {"HardwareVersion", "0x0"});
+    tarix::fail("sysCtrlGetHWRevision", -1);
+    EXPECT_VALUES(read(blade, {{"SlotNumber", "1"}}), {"HardwareVersion", ""});
 }
 
 TEST_F(Director, NoSlotIsSwitchedThatWasNotNamed)

@@ -308,6 +308,17 @@ TEST_F(SnmpTest, WritingBackAUserKeepsTheirPasswords)
     EXPECT_EQ(agent().record.get(agtcfg::user(0).privPassword), "");
 }
 
+TEST_F(SnmpTest, AFailedRequestCanBeSentAgainWithItsPassword)
+{
+    session.flags = 0;
+    const auto user = make("SNMPV3Account", {{"Index", "0"}, {"Name", "ada"}, {"AuthSecret", "Other-Pass1"}});
+    tarix::fail("agtcfgXMSet", -3);
+    MOX_SetInstance(&session, user.get(), wwn);
+    EXPECT_NE(agent().record.get(agtcfg::user(0).authPassword), "Other-Pass1");
+    MOX_SetInstance(&session, user.get(), wwn);
+    EXPECT_EQ(agent().record.get(agtcfg::user(0).authPassword), "Other-Pass1");
+}
+
 TEST_F(SnmpTest, ARefusedRequestLeavesTheLiveTrapTable)
 {
     const std::string trap = "SNMPTRAPcapability";

@@ -108,6 +108,18 @@ TEST_F(UploadTest, WhatReadsAsEmptyIsKept)
     EXPECT_HOLDS(change(profile, {{"cstarttime", "24:00"}}), "Invalid collection-time input");
 }
 
+TEST_F(UploadTest, AFailedRequestCanBeSentAgainWithItsPasswords)
+{
+    const auto object =
+        make(profile, {{"port", "8443"}, {"password", "Other-Pass1"}, {"proxypassword", "Other-Pass2"}});
+    tarix::fail("ipcSendRcv", -1);
+    MOX_SetInstance(&session, object.get(), wwn);
+    EXPECT_STRNE(stored().password, "Other-Pass1");
+    MOX_SetInstance(&session, object.get(), wwn);
+    EXPECT_STREQ(stored().password, "Other-Pass1");
+    EXPECT_STREQ(stored().proxyPassword, "Other-Pass2");
+}
+
 TEST_F(UploadTest, TheLoginAtTheProxyCanBeRemoved)
 {
     const Values login{{"proxyuser", "ada"}, {"proxypassword", "Proxy-Pass1"}};

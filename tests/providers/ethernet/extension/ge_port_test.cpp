@@ -158,6 +158,7 @@ TEST_F(GePortTest, FailuresOfTheServicesAreReported)
     tarix::fail("fgePortDoDisable", -9);
     EXPECT_EQ(changePort("3/2", {{"IsPersistentlyDisabled", "1"}}),
               "IsPersistentlyDisabled: 3/ge2: Unknown error (-9)");
+    EXPECT_VALUES(readPort("3/2"), {"IsPersistentlyDisabled", "1"}) << "it was so before";
 
     service().lldpProfiles.push_back({"edge"});
     EXPECT_EQ(changePort("3/2", {{"lldpProfile", "edge"}}), "");
