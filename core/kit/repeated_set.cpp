@@ -52,6 +52,15 @@ void add(std::string& text, const MOX_Property& property)
         add(text, value);
 }
 
+// Without memory for it, the change runs all the same.
+void rememberIfPossible(const auto& remember)
+{
+    try {
+        remember();
+    } catch (const std::bad_alloc&) {
+    }
+}
+
 std::string nameOf(const MOX_Instance& object)
 {
     std::string name = std::to_string(getMySwitch());
@@ -79,7 +88,7 @@ std::string digestOf(const MOX_Session& session, const MOX_Instance& object)
 RunningSet::RunningSet(const MOX_Session& session, const MOX_Instance& instance)
     : instance(instance), outer(std::exchange(running, this))
 {
-    try {
+    rememberIfPossible([&] {
         auto set = std::make_shared<TakenSet>(TakenSet{digestOf(session, instance), {}, {}});
         const auto name = nameOf(instance);
         const std::lock_guard lock(sets.mutex);
@@ -93,9 +102,7 @@ RunningSet::RunningSet(const MOX_Session& session, const MOX_Instance& instance)
         before = last->second->gaveWay;
         last->second->end.reset();
         taken = last->second;
-    } catch (const std::bad_alloc&) {
-        taken = nullptr; // the change runs all the same
-    }
+    });
 }
 
 RunningSet::~RunningSet()
@@ -130,16 +137,13 @@ void noteWhetherGivesWay(const MOX_PropertyDesc& property, bool does, int32_t el
     if (!running || !running->taken)
         return;
     const std::lock_guard lock(sets.mutex);
-    try {
-        running->taken->gaveWay[{property.index, element}] |= does;
-    } catch (const std::bad_alloc&) { // it is judged by what the object shows then
-    }
+    rememberIfPossible([&] { running->taken->gaveWay[{property.index, element}] |= does; });
 }
 
 void giveWayNextTime(const MOX_PropertyDesc& property)
 {
     if (running)
-        running->undone.push_back(&property);
+        rememberIfPossible([&] { running->undone.push_back(&property); });
 }
 
 bool givesWay(const MOX_PropertyDesc& property, bool doesNow, int32_t element)
