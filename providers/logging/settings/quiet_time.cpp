@@ -302,8 +302,12 @@ MOX_Result mox::mox_SetLogQuietControlInstance(MOX_Session* session, MOX_Instanc
     const auto& type = requestedLog(set);
     if (keepsTimes(*instance))
         return changeWindow(set, type);
-    const WithoutValuesAsRead edited(set, {&ZORVANT_LOGQUIETCONTROL_STARTTIME_ID, &ZORVANT_LOGQUIETCONTROL_ENDTIME_ID,
-                                           &ZORVANT_LOGQUIETCONTROL_DAY_ID});
+    const auto &enabled = ZORVANT_LOGQUIETCONTROL_ISENABLED_ID, &start = ZORVANT_LOGQUIETCONTROL_STARTTIME_ID,
+               &end = ZORVANT_LOGQUIETCONTROL_ENDTIME_ID, &day = ZORVANT_LOGQUIETCONTROL_DAY_ID;
+    const bool hasTimes = findText(*instance, start) != ""; // both are needed, also if one was not edited
+    const WithoutValuesAsRead edited(set, {{{&start}, {&enabled, &day}, Setting::ThisSetting, hasTimes},
+                                           {{&end}, {&enabled, &day}, Setting::ThisSetting, hasTimes},
+                                           {{&day}, {&enabled, &start, &end}, Setting::ThisSetting}});
     return changeWindow(set, type);
 }
 

@@ -4,6 +4,7 @@
 
 #include <chrono>
 
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "platform/events.h"
 #include "platform/system/files.h"
@@ -159,5 +160,13 @@ MOX_Result mox::mox_EnumerateManagementIPInterfaceInstances(MOX_Session* session
 MOX_Result mox::mox_SetManagementIPInterfaceInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     PropertySet set(session, *instance);
-    return set.isRest() ? setProperties(set, rules) : success();
+    if (!set.isRest())
+        return success();
+    // DHCP replaces the static values. Its last ones become static when it is turned off.
+    const auto& dhcp = ZORVANT_MANAGEMENTIPINTERFACE_DHCPENABLED_ID;
+    const auto winner = findInteger(*instance, dhcp) == 1 ? Setting::WhatDecides : Setting::ThisSetting;
+    const WithoutValuesAsRead edited(set, {{{&ZORVANT_MANAGEMENTIPINTERFACE_STATICIPADDRESS_ID}, {&dhcp}, winner},
+                                           {{&ZORVANT_MANAGEMENTIPINTERFACE_STATICIPGATEWAY_ID}, {&dhcp}, winner},
+                                           {{&ZORVANT_MANAGEMENTIPINTERFACE_STATICSUBNETMASK_ID}, {&dhcp}, winner}});
+    return setProperties(set, rules);
 }

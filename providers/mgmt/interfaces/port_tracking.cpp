@@ -342,7 +342,10 @@ MOX_Result mox::mox_SetMgmtPortTrackCfgInstance(MOX_Session* session, MOX_Instan
 {
     Set set(session, *instance);
     // While the tracker is off, the interval reads as 0.
-    const WithoutValuesAsRead edited(set, {&ZORVANT_MANAGEMENTPORTTRACKCFG_INTERVAL_ID});
+    const auto& enabled = ZORVANT_MANAGEMENTPORTTRACKCFG_SCANENABLED_ID;
+    const WithoutValuesAsRead edited(set, {{{&ZORVANT_MANAGEMENTPORTTRACKCFG_INTERVAL_ID},
+                                            {findInteger(*instance, enabled) == 1 ? &enabled : nullptr},
+                                            Setting::ThisSetting}});
     return setProperties(set, rules);
 }
 

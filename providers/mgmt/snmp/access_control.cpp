@@ -31,15 +31,20 @@ std::optional<int> freeEntry(const Record& record, bool readOnly)
     return std::nullopt;
 }
 
-// Whether a request asks for read-only access. The property may be a text, as the class declares it, or a boolean, as
-// plain sessions see it.
-bool asksReadOnly(const ObjectRequest& request, const MOX_Property& property)
+// Whether a property stands for read-only access. It may be a text, as the class declares it, or a boolean, as plain
+// sessions see it.
+std::optional<bool> saysReadOnly(const MOX_Property& property)
 {
     constexpr Word<bool> words[] = {{"true", true},   {"1", true},  {"ro", true},
                                     {"false", false}, {"0", false}, {"rw", false}};
     if (property.id->type != mox_ptype_string)
         return integerOf(property) != 0;
-    const auto readOnly = valueOfWord(words, textOf(property), Match::AnyCase);
+    return valueOfWord(words, textOf(property), Match::AnyCase);
+}
+
+bool asksReadOnly(const ObjectRequest& request, const MOX_Property& property)
+{
+    const auto readOnly = saysReadOnly(property);
     if (!readOnly)
         refuse(request, "Invalid access level");
     return *readOnly;
@@ -91,6 +96,8 @@ void moveToItsHalf(AccessSet& set)
 {
     const bool readOnly = asksReadOnly(set, *set.property);
     if (readOnly != isInReadOnlyHalf(set.entry)) {
+        if (isFree(set.record, set.entry) && !find(set.instance, ZORVANT_SNMPACL_HOSTIP_ID))
+            return; // the host has moved before
         const auto place = freeEntry(set.record, readOnly);
         if (!place)
             fail(MOX_FAILED, "", SNMPACL_ISREADONLY);
@@ -132,8 +139,15 @@ MOX_Result mox::mox_SetSNMPACLInstance(MOX_Session* session, MOX_Instance* insta
 {
     AccessSet set(session, *instance);
     set.open(hosts);
-    set.staysDefault = isDefaultHost(set.record.get(agtcfg::access(set.entry).host)) &&
-                       isDefaultHost(findText(*instance, ZORVANT_SNMPACL_HOSTIP_ID).value_or(agtcfg::noHost));
+    const auto &host = ZORVANT_SNMPACL_HOSTIP_ID, &access = ZORVANT_SNMPACL_ISREADONLY_ID;
+    const bool getsDefault = isDefaultHost(findText(*instance, host).value_or(agtcfg::noHost));
+    set.staysDefault = getsDefault && isDefaultHost(set.record.get(agtcfg::access(set.entry).host));
+    // For plain sessions, other access moves the host. For REST, a default host has usual access.
+    const auto* given = find(*instance, access);
+    const bool moves = !set.rest && given && saysReadOnly(*given) == !isInReadOnlyHalf(set.entry);
+    const WithoutValuesAsRead edited(
+        set, {{{&host}, {moves ? &access : nullptr}, Setting::WhatDecides, true},
+              {{&access}, {set.rest && getsDefault ? &host : nullptr}, Setting::WhatDecides, true}});
     check(setProperties(set, rules));
     if (set.rest && isFree(set.record, set.entry))
         set.record.set(agtcfg::access(set.entry).mayWrite, 1);

@@ -6,6 +6,7 @@
 
 #include <mox/snmp.h>
 
+#include "core/kit/as_read.h"
 #include "core/kit/provider.h"
 #include "providers/mgmt/snmp/classes.h"
 #include "tarix/snmp.h"
@@ -54,11 +55,10 @@ struct Record : AgtCfgRecord {
     AgtCfgRecord stored{}; // as it was read
 };
 
-// Whether a property leaves the decision to another one that shows the same setting. A client that changes one of the
-// two may send the other one as it was read.
-inline bool yields(const ObjectRequest& request, bool isAsStored, const MOX_PropertyDesc& other)
+// A setting with an older and a newer property. They count as they were read, too: the request may reset the setting.
+constexpr Setting inTwoForms(const MOX_PropertyDesc* older, const MOX_PropertyDesc* newer)
 {
-    return isAsStored && find(request.instance, other);
+    return {{older, newer}, {}, Setting::LaterInRequest, true};
 }
 
 // A Get or a change of an entry in the agent's record.

@@ -140,24 +140,8 @@ void setObjectId(SystemSet& set)
     set.store(agtcfg::objectId, set.text());
 }
 
-// Whether informs are as the request wants them, while its other property for them differs.
-bool yieldsForInforms(const SystemSet& set, bool on)
-{
-    const auto& other = set.descriptor().index == SNMP_INFORMSENABLED ? ZORVANT_SNMP_ISINFORMSENABLED_ID
-                                                                      : ZORVANT_SNMP_INFORMSENABLED_ID;
-    const auto otherValue = findInteger(set.instance, other);
-    if (!otherValue || (*otherValue == 1) == on)
-        return false;
-    int informs = 0;
-    if (const int status = snmpNotifyTypeGet(&informs))
-        refuse(set, "Inform Get operation failed", status);
-    return (informs != 0) == on;
-}
-
 void setInforms(SystemSet& set)
 {
-    if (yieldsForInforms(set, set.integer() == 1))
-        return;
     int inUse = 0;
     if (set.integer() != 1)
         checkInforms_snmpv3(&set.record, &inUse);
@@ -264,11 +248,7 @@ void setEncryption(SystemSet& set)
 
 void setV1Enabled(SystemSet& set)
 {
-    const bool on = set.integer() != 0;
-    const auto& other =
-        set.descriptor().index == SNMP_SNMPV1ENABLED ? ZORVANT_SNMP_ISV1ENABLED_ID : ZORVANT_SNMP_SNMPV1ENABLED_ID;
-    if (!yields(set, on == (set.record.stored.get(agtcfg::v1Enabled) != 0), other))
-        set.store(agtcfg::v1Enabled, on);
+    set.store(agtcfg::v1Enabled, set.integer() != 0);
 }
 
 void resetInforms(const SystemSet& set)
@@ -359,6 +339,9 @@ MOX_Result mox::mox_SetSNMPInstance(MOX_Session* session, MOX_Instance* instance
     set.readRecord();
     const auto levels = readLevels(set);
     capacity(); // stores the sizes in the platform's variables
+    const WithoutValuesAsRead edited(
+        set, {inTwoForms(&ZORVANT_SNMP_ISINFORMSENABLED_ID, &ZORVANT_SNMP_INFORMSENABLED_ID),
+              inTwoForms(set.rest ? &ZORVANT_SNMP_ISV1ENABLED_ID : nullptr, &ZORVANT_SNMP_SNMPV1ENABLED_ID)});
     check(setProperties(set, rules));
     applyLevels(set, levels);
     for (const auto& step : set.lastSteps)

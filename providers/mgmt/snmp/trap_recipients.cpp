@@ -129,18 +129,12 @@ void setPort(TrapSet& set)
     set.record.set(set.recipient().port, set.integer());
 }
 
-int32_t storedSeverity(const TrapSet& set)
-{
-    return set.record.stored.get(set.recipient().severity);
-}
-
 void setSeverity(TrapSet& set)
 {
-    const bool isAsStored = set.integer() == storedSeverity(set);
-    if ((set.version == V1 && set.rest && set.opcode != MOX_OP_CREATE) ||
-        (set.version == V3 && yields(set, isAsStored, ZORVANT_SNMPV3TRAP_TRAPSEVERITYLEVEL_ID)))
+    if (set.version == V1 && set.rest && set.opcode != MOX_OP_CREATE)
         return;
-    if (!isAsStored && !getSeverityName(static_cast<int32_t>(set.integer())))
+    if (set.integer() != set.record.stored.get(set.recipient().severity) &&
+        !getSeverityName(static_cast<int32_t>(set.integer())))
         refuse(set, "Invalid severity level");
     set.record.set(set.recipient().severity, set.integer());
 }
@@ -154,8 +148,7 @@ void setSeverityByName(TrapSet& set)
         refuse(set, "Invalid severity level");
     if (set.isProtected(set.recipient().severity, level, 0))
         refuse(set, protectedRecipient);
-    if (!yields(set, level == storedSeverity(set), ZORVANT_SNMPV3TRAP_SEVERITYLEVEL_ID))
-        set.record.set(set.recipient().severity, level);
+    set.record.set(set.recipient().severity, level);
 }
 
 void getFilter(TrapGet& get)
@@ -344,6 +337,14 @@ MOX_Result mox::mox_SetSNMPV3TrapInstance(MOX_Session* session, MOX_Instance* in
     TrapSet set(V3, session, *instance, MOX_OP_SET);
     set.openEntry();
     set.compareHosts();
+    // Without a host, a target has its own user.
+    const bool losesHost = set.newHost && isDefaultHost(*set.newHost);
+    const WithoutValuesAsRead edited(
+        set, {inTwoForms(&ZORVANT_SNMPV3TRAP_SEVERITYLEVEL_ID, &ZORVANT_SNMPV3TRAP_TRAPSEVERITYLEVEL_ID),
+              {{&ZORVANT_SNMPV3TRAP_USMINDEX_ID},
+               {losesHost ? &ZORVANT_SNMPV3TRAP_HOSTIP_ID : nullptr},
+               Setting::WhatDecides,
+               true}});
     return applyAndWrite(set);
 }
 

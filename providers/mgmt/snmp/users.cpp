@@ -388,9 +388,15 @@ MOX_Result mox::mox_SetSNMPV3AccountInstance(MOX_Session* session, MOX_Instance*
     set.open(users());
     if (!exists(set.record, set.entry))
         refuse(set, "User doesn't exist for this index");
+    // Without authentication there is no privacy either.
+    const auto& protocol = ZORVANT_SNMPV3ACCOUNT_AUTHENTICATEPROTOCOL_ID;
+    const auto* given = find(*instance, protocol);
+    const bool endsPrivacy = given && getAuthProtocolValue(given->value.string) == agtcfg::NO_AUTH;
     const WithoutValuesAsRead edited(
-        set, {&ZORVANT_SNMPV3ACCOUNT_AUTHPROTOCOL_ID, &ZORVANT_SNMPV3ACCOUNT_AUTHENTICATEPROTOCOL_ID,
-              &ZORVANT_SNMPV3ACCOUNT_PRIVPROTOCOL_ID, &ZORVANT_SNMPV3ACCOUNT_PRIVACYPROTOCOL_ID,
+        set, {{&ZORVANT_SNMPV3ACCOUNT_AUTHPROTOCOL_ID, &protocol},
+              {{&ZORVANT_SNMPV3ACCOUNT_PRIVPROTOCOL_ID, &ZORVANT_SNMPV3ACCOUNT_PRIVACYPROTOCOL_ID},
+               {endsPrivacy ? &protocol : nullptr},
+               Setting::WhatDecides},
               &ZORVANT_SNMPV3ACCOUNT_MANAGERENGINEID_ID});
     check(setProperties(set, rules));
     requirePasswordsOfNamedProtocols(set);

@@ -233,7 +233,10 @@ MOX_Result mox::mox_EnumerateClockServerInstances(MOX_Session* session, const MO
 MOX_Result mox::mox_SetClockServerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     PropertySet set(session, *instance);
-    const WithoutValuesAsRead edited(set, {&ZORVANT_CLOCKSERVER_ACTIVESERVER_ID});
+    const WithoutValuesAsRead edited(set,
+                                     {{{&ZORVANT_CLOCKSERVER_ACTIVESERVER_ID},
+                                       {&ZORVANT_CLOCKSERVER_CONFIGUREDNTPSERVER_ID, &ZORVANT_CLOCKSERVER_TSAUTHSPEC_ID,
+                                        &ZORVANT_CLOCKSERVER_TSLEGACYMODE_ID}}});
     return setProperties(set, rules);
 }
 

@@ -193,10 +193,15 @@ MOX_Result mox::mox_EnumerateManagementAppInstances(MOX_Session* session, const 
 MOX_Result mox::mox_SetManagementAppInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     SettingsSet set(session, *instance);
-    const WithoutValuesAsRead edited(set,
-                                     {&ZORVANT_MGMTAPPCFG_RESTENABLED_ID, &ZORVANT_MGMTAPPCFG_HTTPPROTOCOLENABLED_ID,
-                                      &ZORVANT_MGMTAPPCFG_MAXRESTSESSIONS_ID,
-                                      &ZORVANT_MGMTAPPCFG_HTTPSKEEPALIVEENABLED_ID, &ZORVANT_MGMTAPPCFG_AUTHMODE_ID});
+    // While REST is off, reads show HTTP as its protocol, whatever is stored.
+    const auto& rest = ZORVANT_MGMTAPPCFG_RESTENABLED_ID;
+    const WithoutValuesAsRead edited(set, {&rest,
+                                           {{&ZORVANT_MGMTAPPCFG_HTTPPROTOCOLENABLED_ID},
+                                            {findInteger(*instance, rest) == 1 ? &rest : nullptr},
+                                            Setting::ThisSetting},
+                                           &ZORVANT_MGMTAPPCFG_MAXRESTSESSIONS_ID,
+                                           &ZORVANT_MGMTAPPCFG_HTTPSKEEPALIVEENABLED_ID,
+                                           &ZORVANT_MGMTAPPCFG_AUTHMODE_ID});
     check(setProperties(set, rules));
     if (const int32_t status = changeMgmtAppConfig(set.settings, set.given); status < 0)
         set.refuseWith(status);

@@ -2,6 +2,7 @@
 // PortDiagOperation.
 #include "core/kit/as_read.h"
 #include "core/kit/list_values.h"
+#include "core/kit/repeated_set.h"
 #include "core/kit/required.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
@@ -193,10 +194,10 @@ struct TestSet : PropertySet {
             reportInvalid(fault);
     }
 
-    // A Get shows some options in a form that cannot be set.
+    // A Get shows some options in a form that cannot be set. The action may change what it shows.
     bool counts(Fault fault)
     {
-        const bool isFault = fault && !isAsRead(*this, descriptor());
+        const bool isFault = fault && !givesWay(descriptor(), isAsRead(*this, descriptor()));
         hasFault |= isFault;
         return isFault;
     }

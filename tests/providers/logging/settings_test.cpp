@@ -63,8 +63,10 @@ TEST_F(LogSettings, AWholeQuietTimeIsSentBackWithAnythingEdited)
         {quiet("0") + atNight + onDays({"everyday"}), ""},
     };
     for (const auto& [values, days] : steps) {
-        EXPECT_EQ(change("LogQuietControl", values), "") << ::testing::PrintToString(values);
-        EXPECT_VALUES(read("LogQuietControl", {{"LogType", "raslog"}}), {"day", days});
+        for (const char* time : {"first", "again"}) {
+            EXPECT_EQ(change("LogQuietControl", values), "") << time << ::testing::PrintToString(values);
+            EXPECT_VALUES(read("LogQuietControl", {{"LogType", "raslog"}}), {"day", days}) << time;
+        }
     }
 }
 

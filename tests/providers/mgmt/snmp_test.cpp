@@ -180,14 +180,14 @@ TEST_F(SnmpTest, AnEditedSettingOfAWholeObjectReadsBackInBothForms)
         {"SNMP", nullptr, "IsInformsEnabled", "1", "InformsEnabled", "1"},
         {"SNMPV3Trap", "0", "InformEnabled", "1", "Index", "0"},
         {"SNMPV3Trap", "0", "InformEnabled", "0", "Index", "0"},
-        {"SNMP", nullptr, "InformsEnabled", "0", "IsInformsEnabled", "0"},
         {"SNMP", nullptr, "SnmpV1Enabled", "0", "IsV1Enabled", "0"},
+        {"SNMP", nullptr, "InformsEnabled", "0", "IsInformsEnabled", "0"},
         {"SNMPV3Account", "0", "IsReadOnly", "1", "userGroup", "read-only"},
         {"SNMPV3Account", "0", "AuthProtocol", "1", "AuthenticateProtocol", "md5"},
         {"SNMPV3Account", "0", "PrivProtocol", "6", "PrivacyProtocol", "aes256"},
         {"SNMPV3Account", "0", "PrivacyProtocol", "nopriv", "PrivProtocol", "2"},
         {"SNMPV3Trap", "0", "SeverityLevel", "4", "TrapSeverityLevel", "informational"},
-        {"SNMPV3Trap", "0", "TrapSeverityLevel", "error", "SeverityLevel", "2"},
+        {"SNMPV3Trap", "0", "TrapSeverityLevel", "warning", "SeverityLevel", "3"},
         {"SNMPV1Trap", "3", "Port", "163", "trapFilter", "1"},
     };
     for (const auto& [name, index, changed, value, alsoShownBy, shown] : cases) {

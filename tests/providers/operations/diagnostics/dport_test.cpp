@@ -96,6 +96,16 @@ TEST_F(Dport, OptionsAreSentBackAsTheyWereRead)
     EXPECT_EQ(change({{"FrameSize", "512"}, {"CR", "enable=maybe"}}), "invalid CR parameter");
 }
 
+TEST_F(Dport, OptionsThatAnActionHasChangedCanBeSentAgain)
+{
+    test().options = DportPortResult::FEC_ACTIVE;
+    const Values stop{{"DiagStart", "0"}, {"FEC", "enable=no|active=yes|option=no"}};
+    EXPECT_EQ(change(stop), "");
+    test().options = 0;
+    EXPECT_EQ(change(stop), "");
+    EXPECT_EQ(sent(), (Texts{"dport 0 51", "dport 0 51"}));
+}
+
 TEST_F(Dport, EachTestHasItsOwnOptions)
 {
     const Value port = {"PortName", "0/51"}, start = {"DiagStart", "start-test"};
