@@ -192,14 +192,19 @@ MOX_Result mox::mox_SetCreditrecoveryInstance(MOX_Session* session, MOX_Instance
 {
     requireSlots(session, *instance);
     RecoverySet set(session, *instance);
-    const auto isFalse = [&](const auto& flag) { return findInteger(*instance, flag) == 0; };
     const auto& lossFlag = ZORVANT_CREDITRECOVERY_BACKENDCREDITLOSSENABLED_ID;
+    const auto& syncFlag = ZORVANT_CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED_ID;
+    const auto& mode = ZORVANT_CREDITRECOVERY_MODE_ID;
+    const bool isLossOff = findInteger(*instance, lossFlag) == 0, isSyncOff = findInteger(*instance, syncFlag) == 0;
+    const bool turnsOn = !matchesWord(findText(*instance, mode).value_or("off"), "off", Match::LeadingAnyCase);
     // While recovery is off, both flags read false, and sent back they say nothing about a new mode.
-    set.leavesSyncOff =
-        isFalse(ZORVANT_CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED_ID) && !(isFalse(lossFlag) && isAsRead(set, lossFlag));
-    const WithoutValuesAsRead edited(
-        set, {&ZORVANT_CREDITRECOVERY_MODE_ID, &ZORVANT_CREDITRECOVERY_LINKRESETTHRESHOLD_ID,
-              &ZORVANT_CREDITRECOVERY_FAULTOPTION_ID, &lossFlag, &ZORVANT_CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED_ID});
+    const bool isSyncDecided = turnsOn ? isLossOff && isSyncOff : !isSyncOff;
+    const WithoutValuesAsRead edited(set, {{{&mode, isLossOff == turnsOn ? &lossFlag : nullptr}},
+                                           &lossFlag,
+                                           {{&syncFlag}, {isSyncDecided ? &mode : nullptr}, Setting::WhatDecides},
+                                           &ZORVANT_CREDITRECOVERY_LINKRESETTHRESHOLD_ID,
+                                           &ZORVANT_CREDITRECOVERY_FAULTOPTION_ID});
+    set.leavesSyncOff = isSyncOff && (!isLossOff || find(*instance, lossFlag));
     return setProperties(set, rules);
 }
 

@@ -317,13 +317,11 @@ constexpr PropertyRule<PropertyGet, BladeSet> rules[] = {
 // A blade that gets power is enabled, so this comes after it, whatever the order of the request.
 constexpr PropertyRule<PropertyGet, BladeSet> rulesAfterPower[] = {{BLADE_SLOTON, nullptr, setSlotOn}};
 
-using Settings = std::initializer_list<Setting>;
-
 // What is no order as it was read. PoweredOn is taken out first: it also reads 0 while a blade is disabled or faulty,
 // and left alone it would cut the power. If only SlotOn is left then, it counts. It always does beside PoweredOn 1,
-// since power enables a blade.
-constexpr Settings power = {&ZORVANT_BLADE_POWEREDON_ID};
-constexpr Settings slotOn = {&ZORVANT_BLADE_SLOTON_ID};
+// since power enables a blade. So the two never contradict each other.
+constexpr Setting power({&ZORVANT_BLADE_POWEREDON_ID}, {&ZORVANT_BLADE_SLOTON_ID}, Setting::ThisSetting);
+constexpr Setting slotOn({&ZORVANT_BLADE_SLOTON_ID}, {&ZORVANT_BLADE_POWEREDON_ID}, Setting::ThisSetting);
 
 } // namespace
 
@@ -337,8 +335,8 @@ MOX_Result mox::mox_SetBladeInstance(MOX_Session* session, MOX_Instance* instanc
     bool walked = false;
     const auto result = guarded([&] {
         const bool getsPower = findInteger(*instance, ZORVANT_BLADE_POWEREDON_ID) == 1;
-        const WithoutValuesAsRead editedPower(set, power);
-        const WithoutValuesAsRead edited(set, getsPower ? Settings{} : slotOn);
+        const WithoutValuesAsRead editedPower(set, {power});
+        const WithoutValuesAsRead edited(set, std::span(&slotOn, getsPower ? 0 : 1));
         setProperties(set, rules);
         const auto outcome = setProperties(set, rulesAfterPower);
         walked = true;

@@ -2,7 +2,6 @@
 // sent after the other properties, unless one of those ended the request.
 #include "core/kit/deprecated_leaves.h"
 #include "core/kit/as_read.h"
-#include "core/kit/repeated_set.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/caller.h"
@@ -174,31 +173,15 @@ void sendConfig(const GePortSet& set, EsmPortConfig config, EsmPortOperation ope
         set.refuse(extensionError(code, mox_esm_lasterr(code) + consequence));
 }
 
-EsmSpeed presentSpeed(const GePortSet& set)
-{
-    int32_t code = 0;
-    const int status = fgeGetportSpeed(switchHandle(), set.port.index, &code);
-    const auto* speed = std::ranges::find(gePortSpeeds, code, &GePortSpeed::portCode);
-    return status == 0 && speed != std::end(gePortSpeeds) ? speed->esmCode : EsmSpeed{};
-}
-
 void requestSpeed(GePortSet& set, const GePortSpeed* speed, const char* refusal)
 {
     if (speed == std::end(gePortSpeeds)) {
         set.report(portFailure(-1, refusal));
         return set.stop();
     }
-    // A client may change one of the two properties, and send the other as it was.
-    const auto other = std::exchange(set.speed, speed->esmCode);
-    if (!other || *other == speed->esmCode)
-        return;
-    const EsmSpeed present = presentSpeed(set);
-    const auto& former = set.descriptor().index == SWITCHGIGEPORT_SPEED ? ZORVANT_SWITCHGIGEPORT_PROTOCOLSPEED_ID
-                                                                        : ZORVANT_SWITCHGIGEPORT_SPEED_ID;
-    if (givesWay(set.descriptor(), speed->esmCode == present))
-        set.speed = other;
-    else if (!givesWay(former, *other == present))
+    if (set.speed && *set.speed != speed->esmCode)
         refuseValue(set, "The values of speed and protocol-speed differ");
+    set.speed = speed->esmCode;
 }
 
 void setSpeed(GePortSet& set)
@@ -337,15 +320,6 @@ constexpr PropertyRule<PropertyGet, GePortSet> rules[] = {
     {SWITCHGIGEPORT_GEFEC, nullptr, forRest<setFec>},
 };
 
-// As they were read, these are no orders, unless the request also resets the port.
-using Settings = std::initializer_list<Setting>;
-constexpr Settings states = {&ZORVANT_SWITCHGIGEPORT_ENABLED_ID,
-                             &ZORVANT_SWITCHGIGEPORT_ENABLEDV1_ID,
-                             &ZORVANT_SWITCHGIGEPORT_ENABLEDV2_ID,
-                             &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID,
-                             &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1_ID,
-                             &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2_ID};
-
 void prepare(GePortSet& set, const uint8_t* targetWwn)
 {
     if (ad_get_switch_access_ng(targetWwn) != AD_CONTROL)
@@ -359,6 +333,29 @@ void prepare(GePortSet& set, const uint8_t* targetWwn)
     set.portName = getGigePortname(set.port.slot, set.port.port, capabilities);
 }
 
+// The settings of which only an edited value is an order. A speed as it was read still is one unless another is edited,
+// and beside a reset a state is, too.
+std::vector<Setting> settingsOf(const GePortSet& set)
+{
+    using enum Setting::Winner;
+    const bool hasWord = !findText(set.instance, ZORVANT_SWITCHGIGEPORT_PROTOCOLSPEED_ID).value_or("").empty();
+    const Setting speed(
+        {&ZORVANT_SWITCHGIGEPORT_SPEED_ID, hasWord ? &ZORVANT_SWITCHGIGEPORT_PROTOCOLSPEED_ID : nullptr}, {},
+        LaterInRequest, true);
+    if (findInteger(set.instance, ZORVANT_SWITCHGIGEPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0)
+        return {speed};
+
+    const Setting::Properties states{&ZORVANT_SWITCHGIGEPORT_ENABLED_ID, &ZORVANT_SWITCHGIGEPORT_ENABLEDV1_ID,
+                                     &ZORVANT_SWITCHGIGEPORT_ENABLEDV2_ID};
+    const Setting::Properties persistentStates{&ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID,
+                                               &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1_ID,
+                                               &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2_ID};
+    // Disabling the port for good undoes the order to enable it, but ending that undoes no state.
+    const auto isOn = [&](const auto* one) { return findInteger(set.instance, *one) == 1; };
+    const bool contradict = std::ranges::any_of(states, isOn) && std::ranges::any_of(persistentStates, isOn);
+    return {speed, {states, contradict ? persistentStates : Setting::Properties{}, WhatDecides}, persistentStates};
+}
+
 } // namespace
 
 } // namespace mox
@@ -368,8 +365,7 @@ MOX_Result mox::mox_SetSwitchGigEPortInstance(MOX_Session* session, MOX_Instance
     requireExtensionForRest(session);
     GePortSet set(session, *instance);
     prepare(set, targetWwn);
-    const bool isReset = findInteger(*instance, ZORVANT_SWITCHGIGEPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0;
-    const WithoutValuesAsRead edited(set, isReset ? Settings{} : states);
+    const WithoutValuesAsRead edited(set, settingsOf(set));
     // An edited value replaces what prepare() has noted. A pair without one keeps that.
     check(mox_property_validate_v2(*session, *instance, set.pairs));
     setProperties(set, rules);

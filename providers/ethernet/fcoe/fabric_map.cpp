@@ -199,7 +199,7 @@ MOX_Result mox_SetFCOEMapInstance(MOX_Session* session, MOX_Instance* instance, 
     MapSet set(session, *instance);
     takeName(set, capitalised);
     const WithoutValuesAsRead edited(
-        set, {&ZORVANT_FCOEMAP_FKA_ID, &ZORVANT_FCOEMAP_TIMEOUT_ID, &ZORVANT_FCOEMAP_FKATIMEOUT_ID});
+        set, {&ZORVANT_FCOEMAP_FKA_ID, {&ZORVANT_FCOEMAP_TIMEOUT_ID, &ZORVANT_FCOEMAP_FKATIMEOUT_ID}});
     check(setProperties(set, changeRules));
     return send(set, mox_validate_Fabricmap_Parameters, "Fabric MAP config Failed -");
 }

@@ -267,5 +267,37 @@ TEST_F(Director, CreditRecoveryChangesOnlyWhatIsEdited)
     EXPECT_EQ(change(recovery, {{"faultOption", "edge-blade"}}), "faultOption: Failed to save Credit Loss state");
 }
 
+TEST_F(Director, CreditRecoveryIsSetAgainByARepeatedRequest)
+{
+    constexpr int off = 0, resetOnly = 0x69, threshold = 0x72, resetOnlyWithoutSync = 0x29;
+    const struct {
+        int before;
+        const char *mode, *loss, *sync;
+        int after, since; // somebody may have changed it when the request comes again
+    } cases[] = {
+        {off, "link-reset-only", "0", "0", resetOnly, resetOnly},
+        {resetOnly, "off", "1", "1", off, off},
+        {resetOnly, "link-reset-only", "0", "1", 0x48, 0x48},
+        {resetOnly, "link-reset-threshold", "0", "0", 0x10, 0x10},
+        {resetOnlyWithoutSync, "link-reset-threshold", "1", "0", 0x32, threshold},
+        {off, "link-reset-only", "1", "1", resetOnly, threshold},
+        {off, "link-reset-only", "1", "1", resetOnly, resetOnlyWithoutSync},
+        {resetOnly, "link-reset-only", "1", "0", resetOnlyWithoutSync, resetOnly},
+        {resetOnly, "off", "0", "0", off, resetOnly},
+    };
+    auto& state = tarix::model().part<tarix::CreditRecovery>().state;
+    for (const auto& [before, mode, loss, sync, after, since] : cases) {
+        SCOPED_TRACE(format("%s %s %s", mode, loss, sync));
+        EXPECT_EQ(change(recovery, {{"linkResetThreshold", "5"}}), "");
+        for (const int found : {before, since}) {
+            state = found;
+            EXPECT_EQ(change(recovery,
+                             {{"mode", mode}, {"backendCreditLossEnabled", loss}, {"backendLossOfSyncEnabled", sync}}),
+                      "");
+            EXPECT_EQ(state, after) << format("from 0x%x", found);
+        }
+    }
+}
+
 } // namespace
 } // namespace mox::test

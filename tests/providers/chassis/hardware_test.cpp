@@ -107,6 +107,29 @@ TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
     EXPECT_VALUES(read(blade, {{"SlotNumber", "5"}}), {"SlotOn", "0"});
 }
 
+TEST_F(Director, ARepeatedRequestSwitchesABladeAgain)
+{
+    const struct {
+        bool before;
+        const char *powered, *on;
+        bool since; // somebody may have switched it when the request comes again
+        int state;
+    } cases[] = {
+        {true, "0", "1", false, EM_INSERTED}, {true, "1", "1", false, EM_ON},      {false, "1", "1", false, EM_ON},
+        {true, "0", "0", true, EM_INSERTED},  {true, "1", "0", true, EM_DISABLED},
+    };
+    const auto& slot = inventory().units.at({1, 1});
+    for (const auto& [before, powered, on, since, state] : cases) {
+        SCOPED_TRACE(format("%d %s %s", before, powered, on));
+        EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "1"}}), "");
+        for (const bool found : {before, since}) {
+            EXPECT_EQ(em_obj_power_control(em_obj_oid_from_type_unit(EM_CLASS_BLADE, 1), found), 0);
+            EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", powered}, {"SlotOn", on}}), "");
+            EXPECT_EQ(slot.state, state);
+        }
+    }
+}
+
 TEST_F(Director, DevicesLeaveTheNameServerWithTheirSlot)
 {
     const auto devicesIn = [](int slot) {

@@ -40,6 +40,12 @@ TEST_F(Fcoe, OnlyTheDefaultFabricMapHasOtherTimes)
                      "Fabric MAP config Failed - The priority must be in the range 0-6 (-1)"});
     EXPECT_EQ(columns(list("FCOEMap"), "restFabricMapName Vlan Priority FCMAP FKA fkatimeout"),
               (Texts{"default 1002 4 0xefc07 500 off", "red 200 3 0xefc00 8000 on"}));
+    asPlain();
+    const Value map{"FabricMapName", "default"};
+    for (const char* time : {"first", "again"}) {
+        EXPECT_EQ(change("FCOEMap", {map, {"fkatimeout", "on"}, {"Timeout", "0"}}), "") << time;
+        EXPECT_VALUES(read("FCOEMap", {map}), {"Timeout", "1"}) << time;
+    }
 }
 
 TEST_F(Fcoe, AFabricMapThatIsDeletedIsGone)

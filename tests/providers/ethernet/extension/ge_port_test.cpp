@@ -95,6 +95,54 @@ TEST_F(GePortTest, ChangesReadBack)
     EXPECT_VALUES(readPort("3/16"), {"Enabled", "1"});
 }
 
+// Whatever the request itself or a command has made of the port since.
+TEST_F(GePortTest, ARepeatedRequestHasTheSameEffect)
+{
+    constexpr uint32_t rest = MOX_SESSION_REST, plain = 0;
+    const auto nothing = [] { return 0; };
+    const auto enable = [] { return fgePortDoEnable({}, 2, 0); };
+    const auto disable = [] { return fgePortDoDisable({}, 2, 0, 0); };
+    const struct {
+        uint32_t flags;
+        Values before, request;
+        std::function<int()> happens;
+        Values shown;
+    } cases[] = {
+        {rest, {}, {{"Speed", "10000000000"}, {"ProtocolSpeed", "1-ge"}}, nothing, {{"ProtocolSpeed", "1-ge"}}},
+        {rest, {}, {{"ProtocolSpeed", "1-ge"}, {"Speed", "10000000000"}}, nothing, {{"ProtocolSpeed", "1-ge"}}},
+        {rest,
+         {},
+         {{"isPortCfgDefault", "1"}, {"Speed", "1000000000"}, {"ProtocolSpeed", "10-ge"}},
+         nothing,
+         {{"ProtocolSpeed", "1-ge"}}},
+        {rest, {}, {{"EnabledV2", "1"}, {"IsPersistentlyDisabledV2", "1"}}, nothing, {{"EnabledV2", "0"}}},
+        {plain, {{"Enabled", "0"}}, {{"Enabled", "1"}, {"IsPersistentlyDisabled", "1"}}, nothing, {{"Enabled", "0"}}},
+        {plain,
+         {},
+         {{"Enabled", "1"}, {"IsPersistentlyDisabled", "0"}, {"IsPersistentlyDisabledV1", "1"}},
+         nothing,
+         {{"IsPersistentlyDisabled", "1"}}},
+        {plain,
+         {{"IsPersistentlyDisabled", "1"}},
+         {{"Enabled", "0"}, {"IsPersistentlyDisabled", "0"}},
+         enable,
+         {{"Enabled", "0"}, {"IsPersistentlyDisabled", "0"}}},
+        {plain, {{"Enabled", "0"}}, {{"Enabled", "1"}, {"IsPersistentlyDisabled", "0"}}, disable, {{"Enabled", "1"}}},
+    };
+    for (const auto& [flags, before, request, happens, shown] : cases) {
+        SCOPED_TRACE(::testing::PrintToString(request));
+        asPlain();
+        EXPECT_EQ(changePort("3/2", {{"isPortCfgDefault", "1"}, {"Enabled", "1"}}), "");
+        EXPECT_TRUE(before.empty() || changePort("3/2", before).empty());
+        session.flags = flags;
+        for (const char* time : {"first", "again"}) {
+            EXPECT_EQ(changePort("3/2", request), "") << time;
+            EXPECT_VALUES(readPort("3/2"), shown) << time;
+            EXPECT_EQ(happens(), 0);
+        }
+    }
+}
+
 TEST_F(GePortTest, AResetComesBeforeTheOtherValues)
 {
     asRest();
