@@ -1,6 +1,5 @@
 // Zorvant_CUP: the FICON control unit port (CUP), for older clients.
 #include "core/kit/enumeration.h"
-#include "core/kit/repeated_set.h"
 #include "core/kit/required.h"
 #include "platform/ports/ports.h"
 #include "providers/ficon/classes.h"
@@ -204,10 +203,6 @@ MOX_Result mox::mox_SetCUPInstance(MOX_Session* session, MOX_Instance* instance,
     const auto server = requiredKeyInteger(set, ZORVANT_CUP_KVD_SERVER_ID, "No KVD Server Info");
     if (const int code = ficu_appinit(&set.handle, server ? FICU_SERVER_APPLICATION : FICU_OTHER_APPLICATION))
         set.refuse(ficonError(-1, mox_ficon_get_error_str(code)));
-    // A request that turned the mode off leaves nothing to change when it comes again.
-    const auto& fmsMode = ZORVANT_CUP_FMSMODE_ID;
-    if (gaveWayBefore(fmsMode) == true && ficu_fmsmode_get() == 0)
-        return success();
     setProperties(set, rules);
     if (set.stopped)
         return success();
@@ -215,7 +210,6 @@ MOX_Result mox::mox_SetCUPInstance(MOX_Session* session, MOX_Instance* instance,
     if (set.fmsModeOff) {
         set.property = set.fmsModeOff;
         setFmsMode(set);
-        giveWayNextTime(fmsMode);
     }
     return success();
 }

@@ -68,13 +68,6 @@ TEST_F(FiconTest, WithoutFmsModeLittleIsShownAndNothingChanged)
     EXPECT_EQ(list("FICONCUP").at(0).size(), 9u);
     EXPECT_EQ(edit("CUP", {}, {{"fmsMode", "0"}}), "");
     EXPECT_FALSE(ficon().managed);
-    const Values off{{"KVD_Server", "0"}, {"fmsMode", "0"}, {"modeRegister", "0"}};
-    EXPECT_NE(change("CUP", off), "") << "the register can no longer be changed";
-    for (const bool before : {true, false, true}) {
-        ficon().managed = before;
-        EXPECT_EQ(change("CUP", off), "") << "also when it is sent again";
-        EXPECT_FALSE(ficon().managed);
-    }
 }
 
 TEST_F(FiconTest, ABusyDeviceTellsForHowLong)
