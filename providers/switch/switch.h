@@ -72,7 +72,7 @@ public:
     bool addressesChanged = false;
     const char* ipfcFailure = nullptr; // error text for a failed write, set if an IPFC interface has changed
 
-    bool disabled = false;        // by another property of the request
+    bool isShownDisabled = false; // whether the request has the switch as disabled, be it only as it was read
     bool nameServersDone = false; // whether domain name and DNS servers have been applied, both together
 
     // Changes that are applied after the last property.
@@ -91,8 +91,8 @@ public:
 // Enables or disables the switch. A failure is an error of the property.
 void enableSwitch(SwitchSet&, bool enabled);
 
-// Returns the properties that show whether the switch is enabled, and what decides about them. Also notes whether they
-// show it as disabled.
+// Returns the properties that show whether the switch is enabled, and what decides about them. Also notes what they
+// show.
 Setting switchState(SwitchSet&);
 
 using SwitchRule = PropertyRule<SwitchGet, SwitchSet>;

@@ -82,8 +82,7 @@ void setState(SwitchSet& set, int32_t enabling, int32_t disabling)
     const int64_t wanted = set.integer();
     if (wanted != enabling && wanted != disabling)
         return set.reportInvalid("invalid parameter");
-    set.disabled = wanted == disabling;
-    enableSwitch(set, !set.disabled);
+    enableSwitch(set, wanted == enabling);
 }
 
 void getBeacon(SwitchGet& get)
@@ -121,7 +120,7 @@ Setting switchState(SwitchSet& set)
     const auto* stateRest = find(set.instance, ZORVANT_SWITCH_ENABLEDSTATEREST_ID);
     const bool isDisabled = state && integerOf(*state) == disabledState;
     const bool isDisabledRest = stateRest && integerOf(*stateRest) == 0;
-    set.disabled = isDisabled || isDisabledRest; // also if only as it was read
+    set.isShownDisabled = isDisabled || isDisabledRest;
     // A plain request may disable the switch, change something that needs this, and enable it again. Then both count.
     if (!set.isRest() && state && stateRest && isDisabled != isDisabledRest &&
         std::abs(state->place - stateRest->place) > 1)

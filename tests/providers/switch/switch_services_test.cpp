@@ -186,7 +186,7 @@ TEST_F(SwitchServicesTest, TheStateIsTheOneThatTheRequestNames)
     }
 }
 
-TEST_F(SwitchServicesTest, AStateAsItWasGivesWayToAnOrderToStayDisabled)
+TEST_F(SwitchServicesTest, AStateAsItWasGivesWayAgain)
 {
     for (const auto flags : {MOX_SessionFlag(), MOX_SESSION_REST}) {
         session.flags = flags;
@@ -194,6 +194,11 @@ TEST_F(SwitchServicesTest, AStateAsItWasGivesWayToAnOrderToStayDisabled)
         for (const char* time : {"first", "again"}) {
             EXPECT_EQ(change({{"EnabledState", "2"}, {"EnabledStateRest", "1"}, {"persistentenabledstate", "0"}}), "");
             EXPECT_EQ(value("EnabledState") + value("persistentenabledstate"), "30") << time;
+        }
+        for (const char* time : {"first", "after a change by somebody else"}) {
+            EXPECT_EQ(change({{"EnabledState", "2"}, {"EnabledStateRest", "0"}, {"persistentenabledstate", "1"}}), "");
+            EXPECT_EQ(value("EnabledState") + value("persistentenabledstate"), "21") << time;
+            tarix::currentSwitch()->config["switch.persistentDisable"] = 1;
         }
     }
 }
