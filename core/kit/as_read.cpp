@@ -154,6 +154,7 @@ std::vector<std::string> shownTexts(const MOX_Property& property)
         texts.emplace_back(textOf(property));
     } else if (type.kind == ValueKind::Text) {
         texts = listedTexts(property);
+        std::erase(texts, "");
     } else if (type.kind == ValueKind::Real) {
         texts.push_back(std::to_string(property.value.real32));
     } else {

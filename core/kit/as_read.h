@@ -64,8 +64,8 @@ private:
     std::vector<std::unique_ptr<HeldProperty>> takenOut; // in their order; each still knows its place
 };
 
-// What a document shows of the value, one text an item. An empty list and a list with an empty text are the same, and
-// so are texts and numbers: a Get may give a property another type than the one that requests have.
+// What a document shows of the value, one text an item. Empty texts of a list do not count, since requests in XML lose
+// them. Texts and numbers are the same: a Get may give a property another type than the one that requests have.
 std::vector<std::string> shownTexts(const MOX_Property&);
 
 } // namespace mox

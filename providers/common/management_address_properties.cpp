@@ -269,7 +269,8 @@ bool readAddresses(const ObjectRequest& request, AddressTable& table, const char
 
 // ---- Get
 
-std::vector<std::string> shownAddresses(const AddressTable& table, ipAdmInterface interface, AddressFormatter formatter)
+void mox_get_ip_address(PropertyGet& get, const AddressTable& table, ipAdmInterface interface,
+                        AddressFormatter formatter)
 {
     std::vector<std::string> texts;
     for (const auto& slot : table.local) {
@@ -278,13 +279,6 @@ std::vector<std::string> shownAddresses(const AddressTable& table, ipAdmInterfac
         if (listed && isOfThisSwitch(slot, interface))
             texts.push_back(formatter(slot).value_or(""));
     }
-    return texts;
-}
-
-void mox_get_ip_address(PropertyGet& get, const AddressTable& table, ipAdmInterface interface,
-                        AddressFormatter formatter)
-{
-    const auto texts = shownAddresses(table, interface, formatter);
     if (texts.empty())
         return reportNothingFound(get, "Could not get address list", MOX_ERROR);
     get.texts(texts);

@@ -19,7 +19,6 @@ bool readAddresses(const ObjectRequest&, AddressTable&, const char* failure = "C
 // Each getter replaces the property's value. When there is none, functions marked "reports" clear the property and put
 // the error "Could not get ..." on it. Those named "_ex" only clear it, and the others leave it as it is.
 
-std::vector<std::string> shownAddresses(const AddressTable&, ipAdmInterface, AddressFormatter);
 void mox_get_ip_address(PropertyGet&, const AddressTable&, ipAdmInterface, AddressFormatter); // of the switch; reports
 void mox_get_ip_address_ex(PropertyGet&, const AddressTable&, const AddressOwner&, uint32_t origins);
 void mox_get_subnet_mask(PropertyGet&, const AddressTable&, AddressOrigin); // of the switch

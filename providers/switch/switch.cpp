@@ -4,7 +4,6 @@
 #include <mox/agents.h>
 #include <mox/keys.h>
 
-#include "core/kit/as_read.h"
 #include "core/kit/rule_table.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
@@ -169,14 +168,21 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
     const int access = ad_get_switch_access_ng(targetWwn); // negative if unknown
     SwitchSet set(session, *instance);
     checkAccessGatewayMode(*instance);
-    const std::initializer_list<Setting> states = {
-        {&ZORVANT_SWITCH_ENABLEDSTATE_ID, &ZORVANT_SWITCH_ENABLEDSTATEREST_ID}};
-    // In plain requests both states count, since they may disable the switch, change a setting and enable it again.
-    std::optional<WithoutValuesAsRead> edited;
-    if (set.isRest()) {
-        set.disabled = showsDisabledSwitch(*instance); // also if only as it was read
-        edited.emplace(set, states);
-    }
+    // Each server in the list of syslog servers also shows the facility of all, which is SyslogErrorLevel.
+    const WithoutValuesAsRead edited(
+        set, {switchState(set),
+              {&ZORVANT_SWITCH_OTHERIDENTIFYINGINFO_ID, &ZORVANT_SWITCH_OTHERIDENTIFYINGINFOINT_ID},
+              {&ZORVANT_SWITCH_INBANDIPADDRESS_LIST_ID, &ZORVANT_SWITCH_IPFCADDRESS_ID},
+              {&ZORVANT_SWITCH_INBANDMASK_LIST_ID, &ZORVANT_SWITCH_IPFCSUBNETMASK_ID},
+              &ZORVANT_SWITCH_OUTBANDIPADDRESS_LIST_ID,
+              {&ZORVANT_SWITCH_OUTBANDMASK_LIST_ID, &ZORVANT_SWITCH_RESTOUTBANDMASK_ID},
+              {&ZORVANT_SWITCH_GATEWAY_ID, &ZORVANT_SWITCH_STATICGATEWAYLIST_ID},
+              {&ZORVANT_SWITCH_TIMEZONE_ID, &ZORVANT_SWITCH_TIMEZONEOFFSET_ID},
+              &ZORVANT_SWITCH_SNTPADDRESSLIST_ID,
+              {{&ZORVANT_SWITCH_SYSLOGADDRESSLIST_ID}, {&ZORVANT_SWITCH_SYSLOGSERVERINFO_ID}, Setting::LaterInRequest},
+              {{&ZORVANT_SWITCH_SYSLOGERRORLEVEL_ID}, {&ZORVANT_SWITCH_SYSLOGSERVERINFO_ID}, Setting::LaterInRequest},
+              {{&ZORVANT_SWITCH_SYSLOGSERVERINFO_ID},
+               {&ZORVANT_SWITCH_SYSLOGADDRESSLIST_ID, &ZORVANT_SWITCH_SYSLOGERRORLEVEL_ID}}});
     applyProperties(set, access > 0 && access & AD_CONTROL);
     finish(set);
     return set.result;

@@ -4,6 +4,7 @@
 // here, and switch.cpp joins them.
 #pragma once
 
+#include "core/kit/as_read.h"
 #include "core/kit/rule_table.h"
 #include "platform/switch/interop_mode.h"
 #include "providers/common/management_address_properties.h"
@@ -67,16 +68,12 @@ public:
     // The management addresses. They are written after the last property if they could be read and have changed.
     AddressTable addresses{};
     bool addressesRead;
-    // As they were before the request. Some have two properties, and clients change one and send the other as it was.
-    AddressTable formerAddresses{addresses};
+    const AddressTable formerAddresses{addresses}; // as they were before the request
     bool addressesChanged = false;
     const char* ipfcFailure = nullptr; // error text for a failed write, set if an IPFC interface has changed
 
-    bool disabled = false;                     // by another property of the request
-    const MOX_Property* stateChange = nullptr; // the property that has enabled or disabled the switch
-    std::optional<int> formerZone;             // offset of the time zone before the request
-    bool nameServersDone = false;              // whether domain name and DNS servers have been applied, both together
-    bool syslogServersDone = false;            // whether SysLogServerInfo must not undo a change of the addresses
+    bool isShownDisabled = false; // whether the request has the switch as disabled, be it only as it was read
+    bool nameServersDone = false; // whether domain name and DNS servers have been applied, both together
 
     // Changes that are applied after the last property.
     BindingRequest binding;
@@ -94,11 +91,9 @@ public:
 // Enables or disables the switch. A failure is an error of the property.
 void enableSwitch(SwitchSet&, bool enabled);
 
-// Whether the request shows the switch as disabled.
-bool showsDisabledSwitch(const MOX_Instance&);
-
-// Sets the IPv4 gateway of this CP, for Gateway and StaticGatewayList.
-SlotChange setIpv4Gateway(SwitchSet&, const std::string& gateway);
+// Returns the properties that show whether the switch is enabled, and what decides about them. Also notes what they
+// show.
+Setting switchState(SwitchSet&);
 
 using SwitchRule = PropertyRule<SwitchGet, SwitchSet>;
 using SwitchRules = std::span<const SwitchRule>;

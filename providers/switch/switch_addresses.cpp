@@ -21,15 +21,9 @@ void getList(SwitchGet& get)
     mox_get_ip_address(get, get.addresses, interface, format);
 }
 
-template <ipAdmInterface interface, AddressFormatter format, AddressWriter write, bool replace = false>
+template <ipAdmInterface interface, AddressWriter write, bool replace = false>
 void setList(SwitchSet& set)
 {
-    auto given = set.texts();
-    auto former = shownAddresses(set.formerAddresses, interface, format);
-    std::erase(given, ""); // the mask of an IPv6 address, which XML documents leave out
-    std::erase(former, "");
-    if (given == former)
-        return;
     set.addressesChanged |= mox_set_ip_address(set, set.addresses, interface, write, replace);
 }
 
@@ -54,8 +48,6 @@ void setMask(SwitchSet& set)
     const int32_t place = get_local_ifidx(set.addresses, {});
     if (place < 0)
         return set.reportInvalid("Could not locate switch ip interface");
-    if (mask == getLocalIPMaskStr(set.formerAddresses.local[place]))
-        return;
     const auto written = setLocalIpMask(set.addresses.local[place], mask);
     if (written.refused())
         return set.reportInvalid("Could not set IP mask for swith ip interface");
@@ -82,10 +74,8 @@ void setIpfc(SwitchSet& set, bool (*write)(PropertySet&, AddressTable&, int32_t)
         return;
     if (inAccessGatewayMode())
         return addObjectError(set.session, set.instance, libraryError(MOX_INVALID_PARAMETER, notInAccessGateway));
-    if (!set.addressesRead) {
+    if (!set.addressesRead)
         set.addressesRead = readAddresses(set, set.addresses, "Could not get IP addresses");
-        set.formerAddresses = set.addresses;
-    }
     if (write(set, set.addresses, getMySwitch()))
         set.ipfcFailure = failure;
 }
@@ -126,21 +116,18 @@ void setGateway(SwitchSet& set)
     const std::string gateway(set.text());
     if (ipAdmAddrValid(gateway.c_str(), 0) == -1)
         return set.reportInvalid("ipAdmAddrValid verification failed");
-    const auto written = setIpv4Gateway(set, gateway);
+    const auto written = setGwIpAddr(set.addresses, gateway, getThisCPNum());
     if (written.refused())
         return set.report(applicationError(-1, "Could not set GW IpAddr"));
     set.addressesChanged |= written.changed;
 }
 
 constexpr SwitchRule rules[] = {
-    {SWITCH_INBANDIPADDRESS_LIST, getList<IPADM_IPFC, getLocalIPAddrStrEx>,
-     setList<IPADM_IPFC, getLocalIPAddrStrEx, setLocalIpAddr>},
-    {SWITCH_INBANDMASK_LIST, getList<IPADM_IPFC, getLocalIPMaskStr>,
-     setList<IPADM_IPFC, getLocalIPMaskStr, setLocalIpMask>},
+    {SWITCH_INBANDIPADDRESS_LIST, getList<IPADM_IPFC, getLocalIPAddrStrEx>, setList<IPADM_IPFC, setLocalIpAddr>},
+    {SWITCH_INBANDMASK_LIST, getList<IPADM_IPFC, getLocalIPMaskStr>, setList<IPADM_IPFC, setLocalIpMask>},
     {SWITCH_OUTBANDIPADDRESS_LIST, getList<IPADM_ETHERNET, getLocalIPAddrStrEx>,
-     setList<IPADM_ETHERNET, getLocalIPAddrStrEx, setLocalIpAddrEx, true>},
-    {SWITCH_OUTBANDMASK_LIST, getList<IPADM_ETHERNET, getLocalIPMaskStr>,
-     setList<IPADM_ETHERNET, getLocalIPMaskStr, setLocalIpMask>},
+     setList<IPADM_ETHERNET, setLocalIpAddrEx, true>},
+    {SWITCH_OUTBANDMASK_LIST, getList<IPADM_ETHERNET, getLocalIPMaskStr>, setList<IPADM_ETHERNET, setLocalIpMask>},
     {SWITCH_RESTOUTBANDMASK, getMask, setMask},
     {SWITCH_IPFCADDRESS, getIpfc<mox_get_ipfc_address>, setIpfcAddress},
     {SWITCH_IPFCSUBNETMASK, getIpfc<mox_get_ipfc_subnet_mask>, setIpfcMask},
@@ -151,12 +138,5 @@ constexpr SwitchRule rules[] = {
 } // namespace
 
 const SwitchRules switchAddressRules = rules;
-
-SlotChange setIpv4Gateway(SwitchSet& set, const std::string& gateway)
-{
-    const int processor = getThisCPNum();
-    const bool isAsRead = gateway == getGWIPAddrStr(set.formerAddresses, processor);
-    return isAsRead ? SlotChange() : setGwIpAddr(set.addresses, gateway, processor);
-}
 
 } // namespace mox

@@ -2,6 +2,7 @@
 #include <arpa/inet.h>
 
 #include "core/kit/list_values.h"
+#include "core/kit/repeated_set.h"
 #include "platform/application_error.h"
 #include "providers/common/flag_answer.h"
 #include "providers/common/management_address_properties.h"
@@ -60,10 +61,15 @@ void setStaticGateways(SwitchSet& set)
     GatewayPair wanted;
     if (const char* refusal = sortByFamily(listedTexts(*set.property), wanted))
         return set.reportInvalid(refusal);
-    const auto ipv4 = setIpv4Gateway(set, wanted.ipv4.empty() ? "0.0.0.0" : wanted.ipv4);
+    const int processor = getThisCPNum();
+    const std::string gateway = wanted.ipv4.empty() ? "0.0.0.0" : wanted.ipv4;
+    // Beside an edited Gateway, perhaps only the IPv6 gateway of the list was edited.
+    const bool isFormer = gateway == getGWIPAddrStr(set.formerAddresses, processor);
+    const bool keepsIpv4 = givesWay(set.descriptor(), isFormer && find(set.instance, ZORVANT_SWITCH_GATEWAY_ID), 0);
+    const auto ipv4 = keepsIpv4 ? SlotChange() : setGwIpAddr(set.addresses, gateway, processor);
     if (ipv4.refused())
         set.report(applicationError(-1, "Could not set ipv4 GW IpAddr"));
-    const auto ipv6 = setIpv6GwIpAddr(set.addresses, wanted.ipv6, getThisCPNum());
+    const auto ipv6 = setIpv6GwIpAddr(set.addresses, wanted.ipv6, processor);
     if (ipv6.refused())
         set.reportInvalid("Not a valid ipaddress");
     set.addressesChanged |= ipv4.changed || ipv6.changed;

@@ -62,10 +62,7 @@ void getElementId(SwitchGet& get)
 void changeDomain(SwitchSet& set, int64_t domain)
 {
     const auto refuse = [&](int32_t code, const char* text) { set.report(libraryError(code, text)); };
-    // Plain sessions show the domain twice. If one of the two is sent back as it was, it must not undo the other.
-    const bool isShownTwice = find(set.instance, ZORVANT_SWITCH_OTHERIDENTIFYINGINFO_ID) &&
-                              find(set.instance, ZORVANT_SWITCH_OTHERIDENTIFYINGINFOINT_ID);
-    if ((set.isRest() || isShownTwice) && domain == myDomain())
+    if (set.isRest() && domain == myDomain())
         return;
     if (!switchIsDisabled())
         return refuse(-1, switchMustBeDisabled);

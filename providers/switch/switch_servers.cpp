@@ -1,5 +1,4 @@
 // Zorvant_Switch: its clock servers and syslog servers.
-#include "core/kit/as_read.h"
 #include "core/kit/list_values.h"
 #include "platform/application_error.h"
 #include "platform/switch/clock.h"
@@ -58,7 +57,7 @@ void getClockServers(SwitchGet& get)
 void setClockServers(SwitchSet& set)
 {
     auto servers = listedTexts(*set.property);
-    if (servers.empty() || isAsRead(set, set.descriptor()))
+    if (servers.empty())
         return;
     if (servers.size() > 1 && servers[0] == ownClock) // as a Get shows it while no server answers
         servers.erase(servers.begin());
@@ -162,23 +161,12 @@ std::vector<RefusedServer> replaceServers(SwitchSet& set, const SyslogList& form
     return refused;
 }
 
-// Whether the request also has the full list of servers, as a Get shows it.
-bool repeatsServers(const SwitchSet& set, const SyslogList& servers)
-{
-    const auto* list = find(set.instance, ZORVANT_SWITCH_SYSLOGSERVERINFO_ID);
-    const auto isShown = [facility = syslogdFacilityGet()](const auto& entry, const auto& server) {
-        return idOfEntry(entry) == server.address && textOfEntry(entry) == valueOf(server, facility);
-    };
-    return list && std::ranges::equal(mapsOf(*list), servers, isShown);
-}
-
 // Servers that are in the list already keep their port, and whether they are secure.
 void setSyslogAddresses(SwitchSet& set)
 {
     const auto former = readSyslogServers(set);
     if (!former)
         return;
-    set.syslogServersDone = repeatsServers(set, *former);
     SyslogList servers;
     for (const auto& address : listedTexts(*set.property)) {
         const auto known = std::ranges::find(*former, address, &SyslogServer::address);
@@ -207,8 +195,6 @@ std::optional<SyslogServer> parseServer(const MOX_ValueMapEntry& entry)
 void setSyslogServers(SwitchSet& set)
 {
     constexpr size_t longestMessage = 255;
-    if (set.syslogServersDone)
-        return;
     SyslogList servers;
     for (const auto& entry : set.maps()) {
         const auto server = parseServer(entry);

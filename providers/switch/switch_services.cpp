@@ -39,12 +39,13 @@ void setPersistentState(SwitchSet& set)
     const int disable = set.integer() == 0;
     if (configInteger(startsDisabledKey, -1) == disable)
         return;
+    // This also enables or disables the switch now. One that the request shows as disabled, as it is, stays so.
+    const bool staysDisabled = set.isShownDisabled && switchIsDisabled();
     const int status = fswitchCfgPersistent(switchHandle(), disable, 1);
     if (status != 0 && status != 1)
         return set.report(applicationError(status, disable ? "switchCfgPersistentDisable failed"
                                                            : "switchCfgPersistentEnable failed"));
-    // This also enables or disables the switch now. A switch that the request has disabled stays disabled.
-    if (!disable && set.disabled)
+    if (!disable && staysDisabled)
         enableSwitch(set, false);
 }
 

@@ -76,28 +76,13 @@ void getSupportedStates(SwitchGet& get)
     get.texts(std::vector<std::string>{"Online", "Offline", "Testing", "Faulty", "Segmented"});
 }
 
-// Whether the property comes right after the other one that shows the state, which has changed it: a whole object has
-// both, and this one is as it was read. With others in between, the switch is disabled only while these are changed.
-bool followsChange(const SwitchSet& set)
-{
-    const auto& all = set.instance.properties;
-    const auto change = std::ranges::find(all, set.stateChange, [](const auto& property) { return property.get(); });
-    return change != all.end() && change + 1 != all.end() && change[1].get() == set.property;
-}
-
 // Enables or disables the switch if the request has one of the two values. Any other value is refused.
 void setState(SwitchSet& set, int32_t enabling, int32_t disabling)
 {
     const int64_t wanted = set.integer();
     if (wanted != enabling && wanted != disabling)
         return set.reportInvalid("invalid parameter");
-    if (followsChange(set))
-        return;
-    set.disabled = wanted == disabling;
-    const int32_t now = currentState().number;
-    if (now != unknownState.number && now != (set.disabled ? disabledState : enabledState))
-        set.stateChange = set.property;
-    enableSwitch(set, !set.disabled);
+    enableSwitch(set, wanted == enabling);
 }
 
 void getBeacon(SwitchGet& get)
@@ -129,10 +114,20 @@ constexpr SwitchRule rules[] = {
 
 const SwitchRules switchStateRules = rules;
 
-bool showsDisabledSwitch(const MOX_Instance& instance)
+Setting switchState(SwitchSet& set)
 {
-    return findInteger(instance, ZORVANT_SWITCH_ENABLEDSTATE_ID) == disabledState ||
-           findInteger(instance, ZORVANT_SWITCH_ENABLEDSTATEREST_ID) == 0;
+    const auto* state = find(set.instance, ZORVANT_SWITCH_ENABLEDSTATE_ID);
+    const auto* stateRest = find(set.instance, ZORVANT_SWITCH_ENABLEDSTATEREST_ID);
+    const bool isDisabled = state && integerOf(*state) == disabledState;
+    const bool isDisabledRest = stateRest && integerOf(*stateRest) == 0;
+    set.isShownDisabled = isDisabled || isDisabledRest;
+    // A plain request may disable the switch, change something that needs this, and enable it again. Then both count.
+    if (!set.isRest() && state && stateRest && isDisabled != isDisabledRest &&
+        std::abs(state->place - stateRest->place) > 1)
+        return nullptr;
+    const bool isDisabledForGood = findInteger(set.instance, ZORVANT_SWITCH_PERSISTENTENABLEDSTATE_ID) == 0;
+    return {{&ZORVANT_SWITCH_ENABLEDSTATE_ID, &ZORVANT_SWITCH_ENABLEDSTATEREST_ID},
+            {isDisabledForGood ? &ZORVANT_SWITCH_PERSISTENTENABLEDSTATE_ID : nullptr}};
 }
 
 void enableSwitch(SwitchSet& set, bool enabled)

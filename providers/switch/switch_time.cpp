@@ -62,25 +62,14 @@ Allocated<char> zoneOfOffset(int offset)
     return Allocated<char>(tsGetTZFileName(offset / minutesPerHour, offset % minutesPerHour));
 }
 
-int formerZone(SwitchSet& set)
-{
-    if (!set.formerZone)
-        set.formerZone = zoneOffset();
-    return *set.formerZone;
-}
-
 void getZoneName(SwitchGet& get)
 {
     if (const auto name = zoneOfOffset(zoneOffset()))
         get.value(name.get());
 }
 
-// Clients that send the name and the offset may have changed only one of them.
 void setZoneName(SwitchSet& set)
 {
-    const auto former = zoneOfOffset(formerZone(set));
-    if (former && set.text() == former.get() && find(set.instance, ZORVANT_SWITCH_TIMEZONEOFFSET_ID))
-        return;
     if (const int status = applyZoneName(std::string(set.text()).c_str()))
         set.report(libraryError(status, "Timezone setting failed: Invalid timezone"));
 }
@@ -92,9 +81,8 @@ void getZoneOffset(SwitchGet& get)
 
 void setZoneOffset(SwitchSet& set)
 {
-    const bool isAsBefore = set.integer() == formerZone(set) || set.integer() == zoneOffset();
-    if (isAsBefore && find(set.instance, ZORVANT_SWITCH_TIMEZONE_ID))
-        return;
+    if (set.integer() == zoneOffset() && find(set.instance, ZORVANT_SWITCH_TIMEZONE_ID))
+        return; // the zone that the request names has this offset
     const auto [hours, minutes] = std::div(static_cast<int>(set.integer()), minutesPerHour);
     if (const int status = tsValidateTimeZone(hours, minutes))
         return set.reportOperation(libraryError(status, refusalOfZoneOffset(status)));

@@ -36,6 +36,9 @@ TEST_F(SwitchAddressesTest, AllChangesOfARequestAreWrittenOnce)
 
     EXPECT_EQ(change({{"RestOutBandMask", "255.255.255.128"}}), ""); // already set
     EXPECT_EQ(writes(), 1u);
+    // Requests in XML lose the empty mask of the IPv6 address.
+    EXPECT_EQ(change({{"RestOutBandMask", "255.255.255.0"}, {"OutBandMask", "255.255.255.128"}}), "");
+    EXPECT_EQ(value("RestOutBandMask"), "255.255.255.0") << "undone by the other mask as it was read";
     tarix::fail("ipAdmMaskValid", 1); // only -1 means that it is not valid
     tarix::fail("ipAdmAddrValid", 1);
     EXPECT_EQ(change({{"RestOutBandMask", "255.255.0.0"}, {"Gateway", "192.0.2.3"}}), "");

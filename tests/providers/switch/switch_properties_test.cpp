@@ -78,9 +78,10 @@ TEST_F(SwitchPropertiesTest, WrongDomainIdsAreRefused)
 
 TEST_F(SwitchPropertiesTest, OneSetDisablesChangesTheDomainAndEnables)
 {
-    EXPECT_EQ(change({{"EnabledState", "3"}, {"OtherIdentifyingInfo", "9"}, {"EnabledStateRest", "1"}}), "");
-    EXPECT_EQ(value("OtherIdentifyingInfo"), "9");
-    EXPECT_EQ(value("EnabledState"), "2");
+    for (const char* time : {"first", "again"}) {
+        EXPECT_EQ(change({{"EnabledState", "3"}, {"OtherIdentifyingInfo", "9"}, {"EnabledStateRest", "1"}}), "");
+        EXPECT_EQ(value("OtherIdentifyingInfo") + value("EnabledState"), "92") << time;
+    }
     EXPECT_EQ(tarix::model().records.ports[5].address >> 16, 9u);
 
     session.flags = MOX_SESSION_REST; // such clients send all that they have read

@@ -179,9 +179,26 @@ TEST_F(SwitchServicesTest, TheStateIsTheOneThatTheRequestNames)
                                                {"0", "1", "01"},
                                                {"1", "1", "11"},
                                                {"1", "0", "00"},
-                                               {"1", "0", "10"}}) {
+                                               {"1", "0", "00"}}) {
             EXPECT_EQ(change({{"EnabledStateRest", now}, {"persistentenabledstate", later}}), "");
             EXPECT_EQ(value("EnabledStateRest") + value("persistentenabledstate"), then);
+        }
+    }
+}
+
+TEST_F(SwitchServicesTest, AStateAsItWasGivesWayAgain)
+{
+    for (const auto flags : {MOX_SessionFlag(), MOX_SESSION_REST}) {
+        session.flags = flags;
+        tarix::reset();
+        for (const char* time : {"first", "again"}) {
+            EXPECT_EQ(change({{"EnabledState", "2"}, {"EnabledStateRest", "1"}, {"persistentenabledstate", "0"}}), "");
+            EXPECT_EQ(value("EnabledState") + value("persistentenabledstate"), "30") << time;
+        }
+        for (const char* time : {"first", "after a change by somebody else"}) {
+            EXPECT_EQ(change({{"EnabledState", "2"}, {"EnabledStateRest", "0"}, {"persistentenabledstate", "1"}}), "");
+            EXPECT_EQ(value("EnabledState") + value("persistentenabledstate"), "21") << time;
+            tarix::currentSwitch()->config["switch.persistentDisable"] = 1;
         }
     }
 }
@@ -319,6 +336,14 @@ TEST_F(SwitchServicesTest, StaticGatewaysAreReplacedTogether)
         {"StaticGatewayList", "ip-static-gateway=192.0.2.1"},
     });
 
+    // The IPv4 gateway is edited in one property, that for IPv6 in the other.
+    const Values both{{"Gateway", "192.0.2.9"}, {"StaticGatewayList", "g=192.0.2.1|g=2001:db8::1"}};
+    for (const char* time : {"first", "again"}) {
+        EXPECT_EQ(change(both), "");
+        EXPECT_EQ(value("StaticGatewayList"), "ip-static-gateway=192.0.2.9|ip-static-gateway=2001:db8::1") << time;
+    }
+    expectChanges({{"StaticGatewayList", "ip-static-gateway=192.0.2.1"}});
+
     auto& learned = tarix::model().part<tarix::ManagementAddresses>().gateways.at(1);
     inet_pton(AF_INET6, "fe80::1", &reinterpret_cast<sockaddr_in6&>(learned.address).sin6_addr);
     learned.flags = IPADM_STATELESS;
@@ -332,21 +357,27 @@ TEST_F(SwitchServicesTest, APropertySentBackAsItWasDoesNotUndoTheOtherOneOfItsSe
         {{"Gateway", "192.0.2.9"}, {"StaticGatewayList", list + "192.0.2.9|" + list + "2001:db8::1"}},
         {{"OutBandMask", "255.255.0.0|"}, {"RestOutBandMask", "255.255.0.0"}},
         {{"TimeZone", "Europe/Berlin"}, {"TimeZoneOffset", "60"}},
-        {{"EnabledState", "3"}, {"EnabledStateRest", "0"}},
+        {{"EnabledState", "2"}, {"EnabledStateRest", "1"}},
+        {{"OtherIdentifyingInfo", "9"}, {"OtherIdentifyingInfoInt", "9"}},
+        {{"SysLogAddressList", "192.0.2.77"}, {"SysLogServerInfo", "192.0.2.77=514,0,7"}},
+        {{"SyslogErrorLevel", "3"}, {"SysLogServerInfo", "192.0.2.51=514,0,3"}},
     };
     for (const auto& [one, other] : settings) {
         SCOPED_TRACE(one.first);
         for (const auto& [isOneChanged, isOtherChanged] : {std::pair(true, false), {false, true}, {true, true}}) {
             for (const bool isOneFirst : {true, false}) {
                 tarix::reset();
+                disable();
                 EXPECT_EQ(change({{"OutBandIPAddressList", "192.0.2.20|2001:db8::20/64"},
                                   {"StaticGatewayList", list + "192.0.2.1|" + list + "2001:db8::1"}}),
                           "");
                 const Value first{one.first, isOneChanged ? one.second : value(one.first)};
                 const Value second{other.first, isOtherChanged ? other.second : value(other.first)};
-                EXPECT_EQ(isOneFirst ? change({first, second}) : change({second, first}), "");
-                EXPECT_EQ(value(one.first), one.second);
-                EXPECT_EQ(value(other.first), other.second);
+                for (const char* time : {"first", "again"}) {
+                    EXPECT_EQ(isOneFirst ? change({first, second}) : change({second, first}), "") << time;
+                    EXPECT_EQ(value(one.first), one.second) << time;
+                    EXPECT_EQ(value(other.first), other.second) << time;
+                }
             }
         }
     }
