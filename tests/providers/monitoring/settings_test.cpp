@@ -170,6 +170,7 @@ TEST_F(Settings, AnFpiProfileIsMadeChangedClonedAndDeleted)
                                  "credit-zero-percentage-5-sec=20|credit-zero-percentage-10-sec=30"});
     json(fpi, "CreateInstance", "'name': 'idle', 'port-oversubscription': {'transmit-percentage': 0}");
     EXPECT_VALUES(read(fpi, {{"policyName", "idle"}}), {"oversubscription", "transmit-percentage=0"});
+    EXPECT_EQ(columns(list(fpi), "policyName"), (Texts{"dflt_fpi_profile", "idle", "strict", "twin"}));
     EXPECT_EQ(remove(fpi, {{"policyName", "twin"}}), "0xff1011 It is in use and cannot be deleted; 17");
     EXPECT_EQ(remove(fpi, {name}), "");
     EXPECT_VALUES(read(fpi, {name}), {"error", "The FPI profile name not found"});
