@@ -210,7 +210,7 @@ std::string secAcctConvertGIDToStr(std::span<const int32_t> roles)
     return text;
 }
 
-CallerEnvironment::CallerEnvironment(const MOX_Session& session) : outer(std::exchange(threadsCaller, this))
+CallerEnvironment::CallerEnvironment(const MOX_Session& session) : outer(threadsCaller)
 {
     const auto groups = callerGroups(session);
     const int logicalSwitch = getMySwitch();
@@ -222,6 +222,7 @@ CallerEnvironment::CallerEnvironment(const MOX_Session& session) : outer(std::ex
         "CHASSIS_ROLEID=" + std::to_string(groups[MOX_CHASSIS_ENTRY]),
         "VFROLEMAP=" + (isFilled(session.roleTable) ? secAcctConvertGIDToStr(session.roleTable) : ""),
     };
+    threadsCaller = this; // last, since a shortage of memory ends this early
 }
 
 CallerEnvironment::~CallerEnvironment()
