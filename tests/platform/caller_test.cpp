@@ -70,6 +70,16 @@ TEST_F(CallerTest, CommandsFindTheCallerOfTheirThread)
     setenv("VFROLEMAP", "", 1);
 }
 
+TEST_F(CallerTest, TheHostCanChangeItsVariablesWhereTheyAre)
+{
+    static char login[] = "LOGIN_ID=host";
+    putenv(login);
+    EXPECT_TRUE(runChild({"true"}).succeeded());
+    login[sizeof login - 2] = 'e';
+    EXPECT_STREQ(getenv("LOGIN_ID"), "hose");
+    setenv("LOGIN_ID", "", 1);
+}
+
 // The closed libraries ask getenv, in whichever thread they run.
 TEST_F(CallerTest, TheProcessNamesOneCallerAtATimeAndForgetsThem)
 {
