@@ -22,6 +22,7 @@
 #include "platform/log.h"
 #include "platform/session.h"
 #include "platform/system/descriptor.h"
+#include "platform/system/fair_lock.h"
 #include "platform/system/lost_user.h"
 #include "platform/text/comma_lists.h"
 #include "tarix/geps.h"
@@ -49,8 +50,9 @@ thread_local bool hasLostUser = false;
 thread_local const MOX_AuthInfo* requestRights = nullptr;
 thread_local const CallerEnvironment* threadsCaller = nullptr;
 
-// Held while the environment of the process names a caller.
-std::recursive_mutex processMutex;
+// Held while the environment of the process names a caller. A request with many calls lets others in between them.
+FairLock& processLock = *new FairLock; // never destroyed, since threads may outlive static objects
+thread_local bool holdsProcessLock = false;
 constexpr const char* librariesRead[] = {"CURRENT_VF", "VFROLEMAP"};
 
 std::string_view nameOf(std::string_view variable)
@@ -279,8 +281,11 @@ void CallerInProcess::prepare()
     callersNames();
 }
 
-CallerInProcess::CallerInProcess() : names(callersNames()), lock(processMutex), former(names.size())
+CallerInProcess::CallerInProcess()
+    : names(callersNames()), former(names.size()), isOuter(!std::exchange(holdsProcessLock, true))
 {
+    if (isOuter)
+        processLock.lock();
     std::ranges::transform(names, former.begin(), [](const std::string& name) {
         char* value = getenv(name.c_str());
         return value ? value - name.size() - 1 : nullptr;
@@ -298,6 +303,10 @@ CallerInProcess::~CallerInProcess()
 {
     for (size_t i = 0; i < names.size(); ++i)
         former[i] ? putenv(former[i]) : setenv(names[i].c_str(), "", 1);
+    if (isOuter) {
+        processLock.unlock();
+        holdsProcessLock = false;
+    }
 }
 
 std::vector<std::string> variablesForCommands()

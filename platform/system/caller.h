@@ -5,7 +5,6 @@
 #include <array>
 #include <cstdint>
 #include <iterator>
-#include <mutex>
 #include <span>
 #include <string>
 #include <string_view>
@@ -119,8 +118,8 @@ public:
 
 private:
     const std::vector<std::string>& names;
-    const std::lock_guard<std::recursive_mutex> lock;
     std::vector<char*> former; // "NAME=value", the host's own texts
+    const bool isOuter;        // not within another one of the thread
 };
 
 //   const int code = withCaller([&] { return secAcctGet(name, &record, &more, VF_ENABLED()); });

@@ -280,8 +280,10 @@ static bool validateMove(const ObjectRequest& request, int32_t logicalSwitch, co
 static bool applyMove(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& set)
 {
     MOX_LsStatus status{};
-    const int code = set.kind == LS_GE_PORTS ? ls_mgr_ge_config_change(&set, logicalSwitch, &status)
-                                             : ls_mgr_fc_config_change(&set, logicalSwitch, &status, 0);
+    const int code = withCaller([&] {
+        return set.kind == LS_GE_PORTS ? ls_mgr_ge_config_change(&set, logicalSwitch, &status)
+                                       : ls_mgr_fc_config_change(&set, logicalSwitch, &status, 0);
+    });
     if (code != 0)
         mox_AddVyxError(request, reasonOf(status), code);
     return code == 0;
@@ -291,10 +293,7 @@ bool mox_lsApplyMemberChange(const ObjectRequest& request, std::span<const PortM
 {
     const auto isValid = [&](const PortMove& move) { return validateMove(request, move.to, move.ports); };
     const auto apply = [&](const PortMove& move) { return applyMove(request, move.to, move.ports); };
-    if (!std::ranges::all_of(moves, isValid))
-        return false;
-    const CallerInProcess caller;
-    return std::ranges::all_of(moves, apply);
+    return std::ranges::all_of(moves, isValid) && std::ranges::all_of(moves, apply);
 }
 
 std::vector<PortMove> mox_lsMoveMemberDifference(int32_t logicalSwitch, const MOX_LsPortSet& current,
