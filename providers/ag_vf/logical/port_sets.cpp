@@ -130,6 +130,11 @@ bool chassisHasSlots()
     return sysCfgIsSlotBased(currentPartition().sysmodHandle) != 0;
 }
 
+bool membersHaveSlots()
+{
+    return chassisHasSlots() && getNumberOfSlots() != 1;
+}
+
 std::vector<int32_t> physicalPortsOf(const MOX_LsPortSet& set)
 {
     std::vector<int32_t> ports;
@@ -302,7 +307,8 @@ std::vector<PortMove> mox_lsMoveMemberDifference(int32_t logicalSwitch, const MO
     const LogicalSwitchGuard there(logicalSwitch); // only the switch itself knows which of its ports are present
     const auto kind = LsPortKind(requested.kind);
     auto leaving = onlyIn(current, requested);
-    std::erase_if(leaving, [&](int32_t port) { return !isPresent(kind, port); });
+    const bool bySlot = kind == LS_FC_PORTS && membersHaveSlots();
+    std::erase_if(leaving, [&](int32_t port) { return !isPresent(kind, port) || (bySlot && placeOf(port).slot < 0); });
     std::vector<PortMove> moves;
     const auto add = [&](int32_t to, const std::vector<int32_t>& ports) {
         if (!ports.empty())
