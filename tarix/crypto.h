@@ -29,7 +29,6 @@ enum { FIPS_INSIDE_ON = 2 };                    // "fips.inside", also as a resu
 
 [[nodiscard]] int secIsFipsExtn(void); // 1: the FIPS mode of the data processors is on
 
-void sec_exportCurrentVF(void); // sets the current fabric for commands that the calling thread runs
 void secTerminateSSHSess(void);
 
 // A changed file or folder. configSave makes the change survive a restart.
