@@ -59,8 +59,8 @@ inline int32_t describeChassis(EmChassisObject& chassis)
     constexpr int32_t withSlots = 17, withoutSlots = 3; // as CIM numbers the types of packages
     if (const int status = em_get_slot_count(&chassis.modules))
         return status;
-    if (const int status = em_GetEnclosureModel(sizeof chassis.model, chassis.model))
-        return status;
+    if (em_GetEnclosureModel(sizeof chassis.model, chassis.model) != 0)
+        chassis.model[0] = '\0';
     if (const int status = em_GetSwitchWWN(-1, chassis.wwn))
         return status;
     chassis.packageType = ipAdmIsSlotBased() ? withSlots : withoutSlots;

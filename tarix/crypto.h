@@ -29,7 +29,10 @@ enum { FIPS_INSIDE_ON = 2 };                    // "fips.inside", also as a resu
 
 [[nodiscard]] int secIsFipsExtn(void); // 1: the FIPS mode of the data processors is on
 
-void sec_exportCurrentVF(void); // sets the current fabric for commands that the calling thread runs
+// Writes the current fabric into the environment of the process, for all threads. Commands get theirs from
+// CallerEnvironment instead.
+void sec_exportCurrentVF(void);
+
 void secTerminateSSHSess(void);
 
 // A changed file or folder. configSave makes the change survive a restart.

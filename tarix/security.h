@@ -36,7 +36,7 @@ struct SecAcctRecord {
     char* role;
     char* description;
     char* password;  // encrypted
-    int32_t enabled; // in a change, -1 leaves this and the next four fields as they are, and NULL a text
+    int32_t enabled; // in a change, -1 leaves this, the next two fields and `home` as they are, and NULL a text
     int32_t passwordChangeEnforced;
     int32_t locked;
     uint8_t reserved28[124];

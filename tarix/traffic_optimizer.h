@@ -74,7 +74,7 @@ struct TOProfileConfig {
 constexpr int TO_MOST_PROFILES = 8;
 [[nodiscard]] int cfsGetPredefProfiles(TOProfileRecord profiles[TO_MOST_PROFILES]); // their number; below 1 on failure
 
-// An id that is 0 before the call is 0 afterwards if there was no answer.
+// Leaves the id as it was if there is no answer. 0 is an id, too.
 void cfsGetActiveProfile(int32_t* id);
 void cfsGetScheduleProfile(TOScheduleRecord*);
 void cfsGetActiveProfileConfig(TOProfileConfig*);

@@ -35,9 +35,13 @@ constexpr int tsKeyTypeSize = 16;
 constexpr int tsSecretSize = 256;
 [[nodiscard]] int tsGetNtpKeyEntry(int index, char type[tsKeyTypeSize], char secret[tsSecretSize]);
 
-// All keys with their secrets, in the form of the time service.
+// A key with its secret. Only a switch can tell whether the fields are in this order, so ask tsGetNtpKeyEntry for all
+// but the index.
 struct TsKeyEntry {
-    uint8_t reserved0[536];
+    char type[tsKeyTypeSize];
+    char secret[tsSecretSize];
+    int32_t index;
+    uint8_t reserved276[260];
 };
 [[nodiscard]] int tsGetAllNtpKeyEntries(TsKeyEntry*, int room, int* count);
 [[nodiscard]] int ts_check_ntp_key(int index, const char* type, const char* secret); // not 0: refused

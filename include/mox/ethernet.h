@@ -28,7 +28,8 @@ char* dce_macprint(const uint8_t mac[6], char* text);
 // Sends two words to the daemon. 0 when the daemon has accepted them, else -1.
 int32_t moxd_ipi_send_req(uint32_t first, uint32_t second);
 
-// The Ethernet interfaces that the daemon knows. They cannot be fetched yet, so it always fails with -1.
+// Fetches the Ethernet interfaces that the daemon knows, in a block for the caller to free: an int32_t count, four zero
+// bytes, then a record of 128 bytes for each. Returns 0, -1, or the error code of the transport or the daemon.
 int32_t getAllCEEPhyTEInterface(void** out);
 
 // Provisions a port channel for FCoE (operation 1) or removes the provisioning (0). A negative result is a failure,

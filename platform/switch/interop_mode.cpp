@@ -16,6 +16,7 @@
 #include "tarix/isw.h"
 #include "tarix/ls.h"
 #include "tarix/ms.h"
+#include "tarix/optional.h"
 #include "tarix/security.h"
 #include "tarix/zoning.h"
 
@@ -269,12 +270,21 @@ void interop_mode_set_wwn(const Wwn& wwn)
     MOX_LOG(Important, "WWN has been set to %s", wwnText(wwn.data()).c_str());
 }
 
-// The default switch gets the WWN of the chassis. No other may have that one, so it keeps its own.
-void restoreFactoryWwn()
+// Where the switch OS does not tell the factory's WWNs, the default switch gets that of the chassis. No other may have
+// that one, so it keeps its own.
+bool readFactoryWwn(Wwn& wwn)
 {
     constexpr int chassis = -1;
+    const int current = getMySwitch();
+    if (em_GetFactoryWWN)
+        return em_GetFactoryWWN(current, wwn.data()) == 0;
+    return current == 0 && em_GetSwitchWWN(chassis, wwn.data()) == 0;
+}
+
+void restoreFactoryWwn()
+{
     Wwn factory{};
-    if (getMySwitch() == 0 && em_GetSwitchWWN(chassis, factory.data()) == 0)
+    if (readFactoryWwn(factory))
         interop_mode_set_wwn(factory);
 }
 

@@ -1,11 +1,17 @@
 #include "platform/system/caller.h"
 
+#include <fcntl.h>
+#include <poll.h>
 #include <sys/auxv.h>
 #include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
+#include <climits>
+#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <string>
@@ -15,7 +21,10 @@
 #include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/session.h"
+#include "platform/system/descriptor.h"
+#include "platform/system/fair_lock.h"
 #include "platform/system/lost_user.h"
+#include "platform/text/comma_lists.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
 #include "tarix/rbac.h"
@@ -41,8 +50,9 @@ thread_local bool hasLostUser = false;
 thread_local const MOX_AuthInfo* requestRights = nullptr;
 thread_local const CallerEnvironment* threadsCaller = nullptr;
 
-// Held while the environment of the process names a caller.
-std::recursive_mutex processMutex;
+// Held while the environment of the process names a caller. A request with many calls lets others in between them.
+FairLock& processLock = *new FairLock; // never destroyed, since threads may outlive static objects
+thread_local bool holdsProcessLock = false;
 constexpr const char* librariesRead[] = {"CURRENT_VF", "VFROLEMAP"};
 
 std::string_view nameOf(std::string_view variable)
@@ -67,33 +77,69 @@ bool isPrivileged()
     return getauxval(AT_SECURE) != 0;
 }
 
-// The variables that name a caller in the environment of the process: what geps_2env writes there, which only the
-// switch OS knows in full, and what its libraries read beside that.
+// What geps_2env writes into the environment, which only the switch OS knows in full. A copy of this process finds out,
+// since setenv may free the list that other threads are reading whenever it adds a variable.
+std::vector<std::string> namesOfAuditContext()
+{
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC) != 0)
+        return {};
+    const Descriptor output(ends[0]);
+    Descriptor input(ends[1]);
+    const pid_t copy = fork();
+    if (copy == 0) {
+        clearenv();
+        geps_2env();
+        std::string names;
+        for (char** variable = environ; variable && *variable; ++variable)
+            names.append(nameOf(*variable)).append(",");
+        _exit(write(input, names.data(), names.size()) < 0);
+    }
+    input.close();
+    // The copy hangs if it needs a lock that another thread held.
+    pollfd waited{output, POLLIN, 0};
+    while (poll(&waited, 1, 5'000) < 0 && errno == EINTR)
+        continue;
+    char names[PIPE_BUF]; // comes as a whole
+    const ssize_t length = waited.revents & POLLIN ? read(output, names, sizeof names) : 0;
+    if (copy > 0) {
+        kill(copy, SIGKILL);
+        while (waitpid(copy, nullptr, 0) < 0 && errno == EINTR)
+            continue;
+    }
+    if (length <= 0)
+        MOX_LOG(Important, "The variables of the audit context are not known");
+    return splitList({names, static_cast<size_t>(std::max<ssize_t>(length, 0))});
+}
+
+// Whether getenv finds this variable. A user can give a privileged host another one of the same name.
+bool isFirstOfName(const char* variable)
+{
+    const std::string name(nameOf(variable));
+    return getenv(name.c_str()) == variable + name.size() + 1;
+}
+
+// The variables that name a caller in the environment of the process: what geps_2env writes there, and what the
+// libraries of the switch OS read beside that. From the first call on, the environment has each of them once.
 const std::vector<std::string>& callersNames()
 {
     static const auto& names = *new auto([] {
-        const std::lock_guard lock(processMutex);
-        std::vector<std::string> names{"LOGIN_ID", "ROLE_ID", "CURRENT_AD"};
-        names.insert(names.end(), std::begin(librariesRead), std::end(librariesRead));
-        for (const auto& name : names)
-            setenv(name.c_str(), "", 0);
-        // In copies, which tell that a variable was written even if its value is the one that it had. The environment
-        // keeps them. They are compared by place: a user can give a privileged host two variables of the same name.
-        static auto& before = *new std::vector<char*>;
-        for (char** variable = environ; *variable; ++variable)
-            before.push_back(*variable = copyOf(*variable));
-        geps_2env();
-        for (size_t i = 0; environ[i]; ++i) {
-            if (i < before.size() && environ[i] == before[i])
-                continue;
-            const std::string name(nameOf(environ[i]));
+        auto names = namesOfAuditContext();
+        for (const char* name : {"LOGIN_ID", "ROLE_ID", "CURRENT_AD", "CURRENT_VF", "VFROLEMAP"})
             if (std::ranges::find(names, name) == names.end())
-                names.push_back(name);
-            if (i < before.size())
-                environ[i] = before[i];
-            else
-                setenv(name.c_str(), "", 1);
-        }
+                names.emplace_back(name);
+
+        // Other threads may go on reading the former list. The texts stay the host's, which may change them.
+        static auto& variables = *new std::vector<char*>;
+        for (char** variable = environ; variable && *variable; ++variable)
+            if (isFirstOfName(*variable) || std::ranges::find(names, nameOf(*variable)) == names.end())
+                variables.push_back(*variable);
+        static auto& added = *new auto(names);
+        for (auto& text : added)
+            if (!getenv(text.c_str()))
+                variables.push_back(text.append("=").data());
+        variables.push_back(nullptr);
+        std::atomic_ref<char**>(environ).store(variables.data());
         return names;
     }());
     return names;
@@ -210,7 +256,7 @@ std::string secAcctConvertGIDToStr(std::span<const int32_t> roles)
     return text;
 }
 
-CallerEnvironment::CallerEnvironment(const MOX_Session& session) : outer(std::exchange(threadsCaller, this))
+CallerEnvironment::CallerEnvironment(const MOX_Session& session) : outer(threadsCaller)
 {
     const auto groups = callerGroups(session);
     const int logicalSwitch = getMySwitch();
@@ -222,6 +268,7 @@ CallerEnvironment::CallerEnvironment(const MOX_Session& session) : outer(std::ex
         "CHASSIS_ROLEID=" + std::to_string(groups[MOX_CHASSIS_ENTRY]),
         "VFROLEMAP=" + (isFilled(session.roleTable) ? secAcctConvertGIDToStr(session.roleTable) : ""),
     };
+    threadsCaller = this; // last, since a shortage of memory ends this early
 }
 
 CallerEnvironment::~CallerEnvironment()
@@ -234,9 +281,15 @@ void CallerInProcess::prepare()
     callersNames();
 }
 
-CallerInProcess::CallerInProcess() : names(callersNames()), lock(processMutex), former(names.size())
+CallerInProcess::CallerInProcess()
+    : names(callersNames()), former(names.size()), isOuter(!std::exchange(holdsProcessLock, true))
 {
-    std::ranges::transform(names, former.begin(), ofProcess);
+    if (isOuter)
+        processLock.lock();
+    std::ranges::transform(names, former.begin(), [](const std::string& name) {
+        char* value = getenv(name.c_str());
+        return value ? value - name.size() - 1 : nullptr;
+    });
     geps_2env();
     for (const char* name : librariesRead) {
         if (threadsCaller)
@@ -249,7 +302,11 @@ CallerInProcess::CallerInProcess() : names(callersNames()), lock(processMutex), 
 CallerInProcess::~CallerInProcess()
 {
     for (size_t i = 0; i < names.size(); ++i)
-        setenv(names[i].c_str(), former[i].c_str(), 1);
+        former[i] ? putenv(former[i]) : setenv(names[i].c_str(), "", 1);
+    if (isOuter) {
+        processLock.unlock();
+        holdsProcessLock = false;
+    }
 }
 
 std::vector<std::string> variablesForCommands()
@@ -260,7 +317,8 @@ std::vector<std::string> variablesForCommands()
         const auto name = nameOf(*variable);
         const bool isCallers = std::ranges::find(callersNames(), name) != callersNames().end();
         // Many variables can make a program run the user's code, so a privileged host only hands on its time zone.
-        if (isCallers ? name.size() + 1 < strlen(*variable) : !isPrivileged() || name == "TZ")
+        if (isCallers ? isFirstOfName(*variable) && name.size() + 1 < strlen(*variable)
+                      : !isPrivileged() || name == "TZ")
             all.emplace_back(*variable);
     }
     return all;

@@ -5,7 +5,6 @@
 #include <array>
 #include <cstdint>
 #include <iterator>
-#include <mutex>
 #include <span>
 #include <string>
 #include <string_view>
@@ -113,14 +112,14 @@ public:
     CallerInProcess(const CallerInProcess&) = delete;
     CallerInProcess& operator=(const CallerInProcess&) = delete;
 
-    // Adds these variables to the environment, empty, unless it has them. They stay, since a list that changes its
-    // length or its place would crash other threads that read it.
+    // Adds these variables to the environment, empty, unless it has them. They stay: whenever setenv adds one, it may
+    // free the list that other threads are reading.
     static void prepare();
 
 private:
     const std::vector<std::string>& names;
-    const std::lock_guard<std::recursive_mutex> lock;
-    std::vector<std::string> former; // values
+    std::vector<char*> former; // "NAME=value", the host's own texts
+    const bool isOuter;        // not within another one of the thread
 };
 
 //   const int code = withCaller([&] { return secAcctGet(name, &record, &more, VF_ENABLED()); });

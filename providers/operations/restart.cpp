@@ -34,7 +34,7 @@ bool halt()
     if (!startLater(timeToAnswer, {"/tarix/cliexec/sysshutdown", "-f"}, asAdmin))
         return false;
     openEventLog();
-    audit_log(haltAudit, 0);
+    withCaller([] { audit_log(haltAudit, 0); });
     return true;
 }
 

@@ -184,7 +184,7 @@ TEST(Presets, ShowSomethingOfEveryClassThatLists)
                                      // One object without properties.
                                      "Zorvant_AdirConfig",
                                      // Not served.
-                                     "Zorvant_FICONEmulationCfg", "Zorvant_HBAFCPortStats", "Zorvant_IPPortStats"};
+                                     "Zorvant_FICONEmulationCfg", "Zorvant_IPPortStats"};
     EXPECT_EQ(unseen, withNothingToList);
 }
 

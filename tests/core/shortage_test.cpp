@@ -11,6 +11,7 @@
 #include <mox/classes/core_all_switches.h>
 
 #include "platform/session.h"
+#include "platform/system/caller.h"
 #include "platform/system/files.h"
 #include "tests/core/patched_class.h"
 #include "tests/documents.h"
@@ -113,6 +114,13 @@ TEST_F(Shortage, LosesNoObjects)
         }
         EXPECT_GT(refused, 3);
     }
+}
+
+TEST_F(Shortage, LeavesNoCallerInTheThread)
+{
+    allocationsLeft = 1;
+    EXPECT_THROW(CallerEnvironment{session}, std::bad_alloc);
+    EXPECT_EQ(callerVariable("CURRENT_VF"), "");
 }
 
 TEST_F(Shortage, IsNeverAnsweredAsDone)

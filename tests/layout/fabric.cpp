@@ -1,4 +1,5 @@
 #include "tarix/ad.h"
+#include "tarix/ct.h"
 #include "tarix/fspf.h"
 #include "tarix/name_server.h"
 #include "tarix/zone_transaction.h"
@@ -10,6 +11,12 @@ AT(AdMembers, ports, 92);
 AT(AdMembers, switches, 100);
 SIZE(AdRequest, 64);
 AT(AdRequest, switches, 12);
+
+// ---- tarix/ct.h
+AT(CtUnit, frameHeader, 4);
+AT(CtUnit, header, 12);
+AT(CtUnit, payload, 20);
+AT(CtUnit, frameType, 32);
 
 // ---- tarix/fspf.h
 SIZE(FspfDomain, 80);

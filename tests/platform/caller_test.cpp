@@ -8,6 +8,8 @@
 #include "tarix/geps.h"
 #include "tests/fixture.h"
 
+using namespace std::chrono_literals;
+
 namespace mox::test {
 namespace {
 
@@ -68,6 +70,31 @@ TEST_F(CallerTest, CommandsFindTheCallerOfTheirThread)
     gset_name("bob");
     EXPECT_EQ(shown(), "bob user host\n");
     setenv("VFROLEMAP", "", 1);
+}
+
+TEST_F(CallerTest, TheHostCanChangeItsVariablesWhereTheyAre)
+{
+    static char login[] = "LOGIN_ID=host";
+    putenv(login);
+    EXPECT_TRUE(runChild({"true"}).succeeded());
+    login[sizeof login - 2] = 'e';
+    EXPECT_STREQ(getenv("LOGIN_ID"), "hose");
+    setenv("LOGIN_ID", "", 1);
+}
+
+TEST_F(CallerTest, OtherThreadsNeedNotWaitForAllCallsOfARequest)
+{
+    std::atomic<bool> isServed = false;
+    int calls = 0;
+    std::thread other;
+    withCaller([&] {
+        other = std::thread([&] { withCaller([&] { isServed = true; }); });
+        std::this_thread::sleep_for(20ms);
+    });
+    for (; !isServed && calls < 100; ++calls)
+        withCaller([] { std::this_thread::sleep_for(1ms); });
+    EXPECT_LT(calls, 100);
+    other.join();
 }
 
 // The closed libraries ask getenv, in whichever thread they run.

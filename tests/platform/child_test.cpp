@@ -13,6 +13,7 @@
 
 #include "platform/system/awaited_child.h"
 #include "platform/system/files.h"
+#include "tarix/geps.h"
 #include "tarix/standin/control.h"
 #include "tests/fixture.h"
 
@@ -160,18 +161,23 @@ TEST(Child, TheSearchPathOfTheHostDoesNotCount)
 TEST(Child, APrivilegedHostKeepsTheVariablesOfItsUser)
 {
     if (getauxval(AT_SECURE) != 0) { // in the process that is started below
+        gset_role("");
+        gset_eff_name("");
         const auto variables = runChild({"env"}).output;
         EXPECT_HOLDS(variables, "PATH=/bin:");
         EXPECT_LACKS(variables, "OPENSSL_CONF=") << "the SSH client would load the user's code";
+        for (const char* caller : {"ROLE_ID=root", "CURRENT_VF=40", "GEPS_EFF_NAME=other"})
+            EXPECT_LACKS(variables, caller);
         return;
     }
     if (geteuid() != 0)
         GTEST_SKIP() << "needs root rights";
     const auto startAsOtherUser = [] {
         char name[] = "host", filter[] = "--gtest_filter=Child.APrivilegedHostKeepsTheVariablesOfItsUser";
-        char first[] = "OPENSSL_CONF=/own/openssl.cnf", second[] = "OPENSSL_CONF=/own/other.cnf";
         char* const arguments[] = {name, filter, nullptr};
-        char* const variables[] = {first, second, nullptr}; // a user can name one twice
+        char first[] = "OPENSSL_CONF=/own/openssl.cnf", second[] = "OPENSSL_CONF=/own/other.cnf";
+        char role[] = "ROLE_ID=root", fabric[] = "CURRENT_VF=40", user[] = "GEPS_EFF_NAME=other";
+        char* const variables[] = {first, second, role, role, fabric, fabric, user, user, nullptr}; // each one twice
         if (setresuid(65534, 0, 0) == 0)
             execve("/proc/self/exe", arguments, variables);
         _exit(127);

@@ -57,6 +57,18 @@ TEST_F(InteropModeTest, ReturnsToNativeMode)
     EXPECT_EQ(returnToNative(), "Same Mode!;");
 }
 
+TEST_F(InteropModeTest, AnyLogicalSwitchGetsTheWwnOfItsFactoryBack)
+{
+    tarix::reset(tarix::Preset::Chassis);
+    setMySwitch(2);
+    current().enabled = false;
+    current().config["switch.drvlFabricMode"] = 1;
+    const Wwn factory = current().wwn;
+    em_SetSwitchWWN(durvelWwn.data());
+    EXPECT_EQ(returnToNative(), "");
+    EXPECT_EQ(current().wwn, factory);
+}
+
 TEST_F(InteropModeTest, RefusesOtherModes)
 {
     for (const int32_t mode : {1, 2, 3}) {

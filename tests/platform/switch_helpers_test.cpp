@@ -1,7 +1,8 @@
-// Tests WWNs, features and Admin Domains.
+// Tests WWNs, features, Admin Domains and requests to HBAs.
 #include <cstring>
 
 #include "platform/guards.h"
+#include "platform/ports/hba_ct.h"
 #include "platform/switch/admin_domains.h"
 #include "platform/switch/features.h"
 #include "platform/switch/wwn.h"
@@ -11,6 +12,7 @@
 #include "tests/fixture.h"
 #include "tarix/standin/identity/accounts.h"
 #include "tarix/standin/fabric/fabric.h"
+#include "tarix/standin/fabric/hba_agents.h"
 #include "tarix/standin/logging/trace_dumps.h"
 #include "tarix/standin/chassis/processors.h"
 #include "tarix/standin/chassis/inventory.h"
@@ -167,6 +169,103 @@ TEST_F(SwitchHelpersTest, TheRequestChoosesItsAdminDomain)
     EXPECT_EQ(geps_ad_code(), 3);
     tarix::model().part<tarix::Accounts>().secureFabric = true;
     EXPECT_FALSE(isTrueADEnvironment());
+}
+
+// ---- Requests to HBAs
+
+std::string hex(std::span<const uint8_t> bytes)
+{
+    std::string text;
+    for (const uint8_t byte : bytes)
+        text += format("%02x", byte);
+    return text;
+}
+
+std::span<const uint8_t> bytesOf(std::string_view text)
+{
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+TEST_F(SwitchHelpersTest, TheDigestIsThatOfTheStandard)
+{
+    const auto digest = HmacSha1(bytesOf("what do ya want for nothing?"), bytesOf("Jefe"));
+    ASSERT_TRUE(digest);
+    EXPECT_EQ(hex(*digest), "effcdf6ae5eb2fa2d27416d5f184df9c259a7c79");
+}
+
+class HbaRequestTest : public SwitchTest {
+protected:
+    HbaRequestTest()
+    {
+        EXPECT_TRUE(writeFile("/etc/tarix/hba_ct_key", key));
+        tarix::model().part<tarix::HbaAgents>().answer = [this](const CtUnit& unit) {
+            header.assign(unit.header, unit.header + 88);
+            payload.assign(unit.payload, unit.payload + unit.payloadLength);
+            destination = tarix::destinationOf(unit);
+            return std::optional(answer);
+        };
+    }
+
+    // Makes the header of a reply: command code, reason and explanation.
+    static std::string replyWith(uint16_t code, char reason = 0, char explanation = 0)
+    {
+        std::string reply(16, '\0');
+        reply[8] = static_cast<char>(code >> 8);
+        reply[9] = static_cast<char>(code);
+        reply[13] = reason;
+        reply[14] = explanation;
+        return reply;
+    }
+    HbaAnswer send() { return mox_HBASendCT(device.portWwn.data(), 0x120, bytesOf("payload"), 2000); }
+
+    const std::string key = "twenty bytes of key.";
+    const tarix::Device device = tarix::model().switches.at(0).part<tarix::Fabric>().devices.at(0);
+    std::vector<uint8_t> header;
+    std::vector<uint8_t> payload;
+    uint32_t destination = 0;
+    std::string answer = replyWith(0x8002) + "counters";
+};
+
+TEST_F(HbaRequestTest, IsSignedAndNumbered)
+{
+    const auto reply = send();
+    EXPECT_EQ(reply.result, 0);
+    ASSERT_TRUE(reply.reply);
+    EXPECT_EQ(memcmp(reply.reply->payload, "counters", 8), 0);
+
+    ASSERT_EQ(header.size(), 88u);
+    EXPECT_EQ(destination, device.portId);
+    EXPECT_EQ(hex({header.data(), 10}), "03000000fa2020000120");
+    const auto signature = hex({header.data() + 40, 20});
+    auto signedBytes = header;
+    std::fill_n(signedBytes.begin() + 40, 20, 0);
+    signedBytes.insert(signedBytes.end(), payload.begin(), payload.end());
+    EXPECT_EQ(signature, hex(HmacSha1(signedBytes, bytesOf(key)).value()));
+
+    const uint8_t number = header[23];
+    send();
+    EXPECT_EQ(header[23], static_cast<uint8_t>(number + 1));
+}
+
+TEST_F(HbaRequestTest, AFailureIsNoReply)
+{
+    const struct {
+        std::string answer;
+        int32_t result;
+    } cases[] = {
+        {replyWith(0x8001, 9, 42), 9 << 16 | 42},
+        {replyWith(0x8001), MOX_NOT_FOUND}, // a refusal without a reason must not be taken for a success
+        {"short", MOX_NOT_FOUND},
+    };
+    for (const auto& [text, result] : cases) {
+        answer = text;
+        const auto reply = send();
+        EXPECT_EQ(reply.result, result);
+        EXPECT_FALSE(reply.reply);
+    }
+    EXPECT_EQ(mox_HBASendCT(otherWwn, 0x120, {}, 2000).result, MOX_INVALID_PARAMETER);
+    ASSERT_TRUE(removeFile("/etc/tarix/hba_ct_key"));
+    EXPECT_EQ(send().result, MOX_NO_RESOURCES);
 }
 
 TEST_F(SwitchHelpersTest, ASwitchThatCannotBeReachedMayBeCapableOfAll)

@@ -84,6 +84,29 @@ TEST_F(StartTest, UsesItsOwnNamesWhereTheHostHasTheSame)
     EXPECT_RESULT(mox_DistributeSecurityPolicy(&session, wwn, &distribution), MOX_SUCCESS, "");
 }
 
+TEST_F(StartTest, OtherThreadsCanReadTheEnvironmentMeanwhile)
+{
+    static char own[] = "MOX_TEST=a";
+    putenv(own);
+    const auto startBesideReader = [this] {
+        std::atomic<int> rounds = 0;
+        std::thread([&] {
+            for (const time_t now = 0;; ++rounds)
+                for (char** variable = environ; *variable && getenv("MOX_TEST") && localtime(&now); ++variable)
+                    continue;
+        }).detach();
+        while (rounds == 0)
+            std::this_thread::yield();
+        _exit(MOX_Initialize("test", &session, nullptr, nullptr).code);
+    };
+    for (int i = 0; i < 20; ++i)
+        EXPECT_EXIT(startBesideReader(), ::testing::ExitedWithCode(0), "");
+
+    ASSERT_EQ(MOX_Initialize("test", &session, nullptr, nullptr).code, MOX_SUCCESS);
+    own[sizeof own - 2] = 'b';
+    EXPECT_STREQ(getenv("MOX_TEST"), "b");
+}
+
 TEST_F(StartTest, AcceptsInterfacesUpToItsOwn)
 {
     const struct {

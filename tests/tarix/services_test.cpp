@@ -12,6 +12,7 @@
 #include "tarix/standin/control.h"
 #include "tarix/standin/identity/accounts.h"
 #include "tarix/standin/fabric/fabric.h"
+#include "tarix/standin/fabric/hba_agents.h"
 #include "tarix/ct.h"
 #include "tarix/fabric.h"
 #include "tarix/geps.h"
@@ -144,6 +145,28 @@ TEST(Ct, AnotherSwitchAnswersRequestDocuments)
     EXPECT_STREQ(reply, "4 to 2 <Request/>");
     EXPECT_EQ(length, 17);
     free(reply);
+}
+
+TEST(Ct, AnHbaAnswersWithHeaderAndPayload)
+{
+    reset();
+    CtUnit* request = ct_malloc(88 + 4);
+    request->headerLength = 88;
+    request->payload += 88;
+    request->payloadLength = 4;
+    memcpy(request->payload, "ping", 4);
+    CtUnit* reply;
+    EXPECT_LT(ctCommand(request, &reply, 2000), 0);
+    EXPECT_EQ(reply, nullptr);
+
+    model().part<HbaAgents>().answer = [](const CtUnit& unit) {
+        return std::string(16, '\x80') + std::string(reinterpret_cast<char*>(unit.payload), unit.payloadLength);
+    };
+    ASSERT_EQ(ctCommand(request, &reply, 2000), 0);
+    EXPECT_EQ(reply->header[8], 0x80);
+    EXPECT_EQ(std::string(reinterpret_cast<char*>(reply->payload), reply->payloadLength), "ping");
+    iu_free(reply);
+    iu_free(request);
 }
 
 int login(const std::string& user, const std::string& password, int* role = nullptr)

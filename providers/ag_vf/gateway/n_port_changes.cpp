@@ -41,7 +41,7 @@ struct Change : PropertySet {
 
     int changeStatic(const AgPorts& fPorts, AgStaticChange how) const
     {
-        return ag_apply_static_fport_to_nport_config(port, fPorts.data(), fPorts.size(), how);
+        return ag_apply_static_fport_to_nport_config(port, bytesOf(fPorts), fPorts.size(), how);
     }
 
     const int32_t port = nPortIn(*this);

@@ -228,7 +228,7 @@ MOX_Result addNPortsToPG(int32_t id, std::string_view text)
     const auto ports = mox_agParsePortList(text);
     if (const int code = ports ? checkNPorts(*ports, AG_NO_N_PORT_CONFIGURATION) : AG_INVALID_PORT_LIST)
         return agFailure(code);
-    const int code = aglib_pgedit(id, ports->data(), ports->size(), AG_ADD_N_PORTS);
+    const int code = aglib_pgedit(id, bytesOf(*ports), ports->size(), AG_ADD_N_PORTS);
     return code == AG_EDIT_REFUSED || code == AG_EDIT_OF_NO_GROUP ? agFailure(code) : success();
 }
 
@@ -250,7 +250,7 @@ MOX_Result delNPortsFromPG(int32_t id, std::string_view text)
     }
     if (exceedsPhysicalPorts(ports->size()))
         return failure(AG_TOO_MANY_N_PORTS, "Exceeds maximum N_Ports supported");
-    const int code = ag_plat_pgdel(id, ports->data(), ports->size());
+    const int code = ag_plat_pgdel(id, bytesOf(*ports), ports->size());
     return code == 0 ? success() : failure(code, "Unable to remove N_Port[s] from port group");
 }
 
@@ -270,7 +270,7 @@ MOX_Result addFPortsToPG(int32_t id, std::string_view text)
     }
     if (exceedsPhysicalPorts(ports->size()))
         return failure(AG_FAILED, tooManyFPorts);
-    const int code = aglib_pgmap(id, ports->data(), ports->size(), AG_ADD_F_PORTS);
+    const int code = aglib_pgmap(id, bytesOf(*ports), ports->size(), AG_ADD_F_PORTS);
     return code == 0 ? success() : agFailure(code);
 }
 
@@ -288,7 +288,7 @@ MOX_Result delFPortsFromPG(int32_t id, std::string_view text)
     }
     if (exceedsPhysicalPorts(ports->size()))
         return failure(AG_FAILED, tooManyFPorts);
-    const int code = aglib_pgmap(id, ports->data(), ports->size(), AG_REMOVE_F_PORTS);
+    const int code = aglib_pgmap(id, bytesOf(*ports), ports->size(), AG_REMOVE_F_PORTS);
     return code == 0 ? success() : failure(code, "Unable to remove F_Port[s] from port group");
 }
 

@@ -101,15 +101,7 @@ void getFiconMode(Get& get)
         get.value(answer);
 }
 
-// The slot and number of an FC port. A port without a slot is left out of the lists. Gives no value when the port is
-// present but its slot cannot be read.
 constexpr SlotPort leftOut{-1, -1};
-
-std::optional<SlotPort> placeOfFcPort(int32_t port)
-{
-    const SlotPort place = placeOf(port);
-    return place.slot < 0 && isPresent(LS_FC_PORTS, port) ? std::nullopt : std::optional(place);
-}
 
 std::optional<SlotPort> placeOfGePort(int32_t port)
 {
@@ -121,28 +113,35 @@ std::optional<SlotPort> placeOfGePort(int32_t port)
     return place.slot > 0 && fswitchGeUserPortNumber(place.slot, 0, place.port) != port ? leftOut : place;
 }
 
-// Shows the members that are present. A client may write the list back, so an incomplete one is not shown.
+// Shows the members that are present and, where there are slots, have one. A client may write the list back, so one
+// that lacks others is not shown.
 void getMembers(Get& get, LsPortKind kind, bool byIndex)
 {
     const auto unreadable = [&] { showUnread(get, libraryError(MOX_NOT_FOUND, membersNotRead)); };
     const auto members = membersOf(get.number);
     if (!members)
         return unreadable();
-    const bool namesSlots = chassisHasSlots() && getNumberOfSlots() != 1;
-    const auto placeOfMember = kind == LS_GE_PORTS ? placeOfGePort : placeOfFcPort;
+    const bool haveSlots = membersHaveSlots();
     const LogicalSwitchGuard there(get.number);
     std::vector<MapEntry> entries;
+    bool isPlaceMissing = false;
     for (const int32_t port : physicalPortsOf(members->records[kind])) {
-        const auto place = namesSlots ? placeOfMember(port) : SlotPort{0, port};
+        const auto place = !haveSlots            ? SlotPort{0, port}
+                           : kind == LS_GE_PORTS ? placeOfGePort(port)
+                                                 : std::optional(placeOf(port));
         if (!place)
             return unreadable();
-        if (place->slot < 0)
+        if (place->slot < 0) {
+            isPlaceMissing |= kind == LS_FC_PORTS && isPresent(kind, port);
             continue;
+        }
         if (!byIndex)
             entries.push_back({memberEntry, slotPortText(*place)});
         else if (isPresent(kind, port))
             entries.push_back({indexEntry, std::to_string(port), mox_ptype_sint32});
     }
+    if (entries.empty() && isPlaceMissing)
+        return unreadable();
     get.maps(entries);
 }
 

@@ -130,6 +130,11 @@ bool chassisHasSlots()
     return sysCfgIsSlotBased(currentPartition().sysmodHandle) != 0;
 }
 
+bool membersHaveSlots()
+{
+    return chassisHasSlots() && getNumberOfSlots() != 1;
+}
+
 std::vector<int32_t> physicalPortsOf(const MOX_LsPortSet& set)
 {
     std::vector<int32_t> ports;
@@ -280,8 +285,10 @@ static bool validateMove(const ObjectRequest& request, int32_t logicalSwitch, co
 static bool applyMove(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& set)
 {
     MOX_LsStatus status{};
-    const int code = set.kind == LS_GE_PORTS ? ls_mgr_ge_config_change(&set, logicalSwitch, &status)
-                                             : ls_mgr_fc_config_change(&set, logicalSwitch, &status, 0);
+    const int code = withCaller([&] {
+        return set.kind == LS_GE_PORTS ? ls_mgr_ge_config_change(&set, logicalSwitch, &status)
+                                       : ls_mgr_fc_config_change(&set, logicalSwitch, &status, 0);
+    });
     if (code != 0)
         mox_AddVyxError(request, reasonOf(status), code);
     return code == 0;
@@ -291,10 +298,7 @@ bool mox_lsApplyMemberChange(const ObjectRequest& request, std::span<const PortM
 {
     const auto isValid = [&](const PortMove& move) { return validateMove(request, move.to, move.ports); };
     const auto apply = [&](const PortMove& move) { return applyMove(request, move.to, move.ports); };
-    if (!std::ranges::all_of(moves, isValid))
-        return false;
-    const CallerInProcess caller;
-    return std::ranges::all_of(moves, apply);
+    return std::ranges::all_of(moves, isValid) && std::ranges::all_of(moves, apply);
 }
 
 std::vector<PortMove> mox_lsMoveMemberDifference(int32_t logicalSwitch, const MOX_LsPortSet& current,
@@ -303,7 +307,8 @@ std::vector<PortMove> mox_lsMoveMemberDifference(int32_t logicalSwitch, const MO
     const LogicalSwitchGuard there(logicalSwitch); // only the switch itself knows which of its ports are present
     const auto kind = LsPortKind(requested.kind);
     auto leaving = onlyIn(current, requested);
-    std::erase_if(leaving, [&](int32_t port) { return !isPresent(kind, port); });
+    const bool bySlot = kind == LS_FC_PORTS && membersHaveSlots();
+    std::erase_if(leaving, [&](int32_t port) { return !isPresent(kind, port) || (bySlot && placeOf(port).slot < 0); });
     std::vector<PortMove> moves;
     const auto add = [&](int32_t to, const std::vector<int32_t>& ports) {
         if (!ports.empty())

@@ -17,6 +17,7 @@ inline bool holds(const MOX_LsPortSet& set, int32_t port)
 }
 
 bool chassisHasSlots();
+bool membersHaveSlots(); // otherwise lists show them with slot 0
 std::vector<int32_t> physicalPortsOf(const MOX_LsPortSet&);
 MOX_LsPortSet portSetOf(LsPortKind, std::span<const int32_t> ports);
 bool mox_lsPortSetIsEmpty(const MOX_LsPortSet&); // looks only at physical ports
@@ -51,7 +52,8 @@ struct PortMove {
 bool mox_lsApplyMemberChange(const ObjectRequest&, std::span<const PortMove>);
 
 // Returns the moves that turn the current ports of a logical switch into the requested ones: those that are no longer
-// requested go to the default switch first. Ports that are not present stay, since a Get may leave them out.
+// requested go to the default switch first. Ports that are not present or have no slot stay, since a Get leaves them
+// out.
 std::vector<PortMove> mox_lsMoveMemberDifference(int32_t logicalSwitch, const MOX_LsPortSet& current,
                                                  const MOX_LsPortSet& requested);
 

@@ -128,6 +128,15 @@ std::vector<SensorGroup> groupsOf(const EmObject& object)
     return groups;
 }
 
+// Returns the sensors of a group, or none if they cannot be read.
+std::vector<EmSensor> sensorsOf(const EmObject& object, const SensorGroup& group)
+{
+    std::vector<EmSensor> sensors(static_cast<size_t>(group.sensors));
+    if (em_obj_sensor(object.handle, group.key, sensors.data(), group.sensors) != 0)
+        sensors.clear();
+    return sensors;
+}
+
 std::optional<EmSensor> mox_getSensorByID(int32_t id)
 {
     std::vector<EmObject> objects;
@@ -142,10 +151,8 @@ std::optional<EmSensor> mox_getSensorByID(int32_t id)
             n -= group.sensors;
             continue;
         }
-        std::vector<EmSensor> sensors(static_cast<size_t>(group.sensors));
-        if (em_obj_sensor(objects[place].handle, group.key, sensors.data(), group.sensors) != 0)
-            break;
-        return sensors[static_cast<size_t>(n - 1)];
+        const auto sensors = sensorsOf(objects[place], group);
+        return sensors.empty() ? std::nullopt : std::optional(sensors[static_cast<size_t>(n - 1)]);
     }
     return std::nullopt;
 }
@@ -173,6 +180,13 @@ constexpr FillRule<EmSensor> sensorRules[] = {
     {SENSOR_TYPEVALUE, [](auto& get) { get.value(convSensorTypeToString(&get.from)); }},
 };
 
+MOX_Result showSensor(const ObjectRequest& request, const EmSensor* sensor) // NULL: it cannot be read
+{
+    if (!sensor)
+        refuseObject(request, MOX_INVALID_PARAMETER, "EM Inventory API error");
+    return fillFrom(request.session, request.instance, *sensor, sensorRules);
+}
+
 MOX_Result readSensor(const ObjectRequest& request)
 {
     if (!find(request.instance, ZORVANT_SENSOR_CREATIONCLASSNAME_ID))
@@ -181,27 +195,34 @@ MOX_Result readSensor(const ObjectRequest& request)
     if (id == UINT32_MAX)
         refuseProperty(request, ZORVANT_SENSOR_DEVICEID_ID, libraryError(-1, "Incorrect Device ID"));
     const auto sensor = mox_getSensorByID(static_cast<int32_t>(id));
-    if (!sensor)
-        refuseObject(request, MOX_INVALID_PARAMETER, "EM Inventory API error");
-    return fillFrom(request.session, request.instance, *sensor, sensorRules);
+    return showSensor(request, sensor ? &*sensor : nullptr);
 }
 
 // Lists the sensors of an object group by group. Stops before a group that would exceed the limit.
-void mox_CreateSensorObjectsKeys(MOX_Session* session, ListBuilder& list, const EmObject& object, int32_t limit)
+void mox_CreateSensorObjectsKeys(MOX_Session* session, ListBuilder& list, const EmObject& object, int32_t limit,
+                                 Detail detail)
 {
     int32_t n = 0;
     for (const auto& group : groupsOf(object)) {
         if (static_cast<int32_t>(list.size()) + group.sensors > limit)
             return;
-        for (int32_t i = 0; i < group.sensors; ++i) {
+        const auto readings = detail == Detail::Whole ? sensorsOf(object, group) : std::vector<EmSensor>();
+        for (size_t i = 0; i < static_cast<size_t>(group.sensors); ++i) {
             auto& sensor = list.addBare();
             set(session, sensor, ZORVANT_SENSOR_CREATIONCLASSNAME_ID, "Zorvant_Sensor");
             set(session, sensor, ZORVANT_SENSOR_DEVICEID_ID, getSensorID(object, ++n));
+            if (detail == Detail::Keys)
+                continue;
+            check(mox_AddPropertiesFromMetaData(session, &sensor, true));
+            check(guarded([&] {
+                return showSensor({session, sensor, MOX_OP_GET}, readings.empty() ? nullptr : &readings[i]);
+            }));
         }
     }
 }
 
-MOX_Result listSensors(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out)
+MOX_Result listSensors(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
+                       Detail detail)
 {
     ListBuilder list(session, id, targetWwn, out);
     std::vector<EmObject> objects;
@@ -210,7 +231,7 @@ MOX_Result listSensors(MOX_Session* session, const MOX_ClassId* id, const uint8_
     const int32_t total = getNumSensors(objects);
     for (const auto& object : objects)
         if ((object.owner == -1 || object.owner == getMySwitch()) && getObjNumSensors(object) > 0)
-            mox_CreateSensorObjectsKeys(session, list, object, total);
+            mox_CreateSensorObjectsKeys(session, list, object, total, detail);
     return list.finish(total == 0 ? IfNone::NullList : IfNone::NoEntries);
 }
 
@@ -232,5 +253,14 @@ MOX_Result mox::mox_GetSensorInstance(MOX_Session* session, const uint8_t*, MOX_
 MOX_Result mox::mox_EnumerateSensorInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                 MOX_InstanceList* out)
 {
-    return isRestSession(session) ? listTemperatures(session, id, out) : listSensors(session, id, targetWwn, out);
+    return isRestSession(session) ? listTemperatures(session, id, out)
+                                  : listSensors(session, id, targetWwn, out, Detail::Keys);
+}
+
+// A Get of each sensor would ask for all units every time.
+MOX_Result mox::mox_EnumerateSensorInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                             MOX_InstanceList* out)
+{
+    return isRestSession(session) ? mox_DefaultEnumerateInstances(session, id, targetWwn, out)
+                                  : listSensors(session, id, targetWwn, out, Detail::Whole);
 }

@@ -1,14 +1,18 @@
 // Functions for front ends and plug-in modules: error records, names of interfaces, and requests to moxd.
 #include <cstdio>
+#include <cstdlib>
 
 #include <mox/ethernet.h>
 
+#include "platform/allocated.h"
 #include "platform/daemon_request.h"
+#include "platform/log.h"
 #include "platform/result.h"
 #include "platform/services.h"
 #include "providers/ethernet/cee/interface_requests.h"
 #include "tarix/ethernet_port.h"
 #include "tarix/fcoe_config.h"
+#include "tarix/ipc_args.h"
 
 using namespace mox;
 
@@ -22,6 +26,39 @@ mox_obj_err_t errorOf(int32_t code, const char* text, int32_t area)
     constexpr size_t longest = 1022;
     return serviceError(code, std::string_view(text ? text : "").substr(0, longest), area);
 }
+
+// The reply has a status, the number of records, an unused word, and the records.
+int32_t copyInterfaces(RecordReader reply, void** out)
+{
+    constexpr size_t recordsAt = 12, recordSize = 128, headerSize = 8;
+    if (const int32_t status = reply.i32()) {
+        MOX_LOG(Info, "getAllCEEPhyTEInterface: status failed: rc-%d", status);
+        return status;
+    }
+    const int32_t announced = reply.i32();
+    if (!reply.at(recordsAt).ok() || announced < 0)
+        return -1;
+    const int32_t count = static_cast<int32_t>(std::min<size_t>(announced, reply.left() / recordSize));
+    const auto records = reply.bytes(count * recordSize);
+    auto* block = static_cast<char*>(calloc(headerSize + records.size(), 1));
+    if (!block) {
+        MOX_LOG(Info, "getAllCEEPhyTEInterface:Calloc failed");
+        return -1;
+    }
+    memcpy(block, &count, sizeof count);
+    std::ranges::copy(records, block + headerSize);
+    MOX_LOG(Trace, "getAllCEEPhyTEInterface:count:%d", count);
+    *out = block;
+    return 0;
+}
+
+struct ArgumentsDeleter {
+    void operator()(VyxIpcArgs* arguments) const
+    {
+        vyxIpcArgsDestroy(arguments);
+        free(arguments);
+    }
+};
 
 } // namespace
 
@@ -72,7 +109,27 @@ try {
     return -1;
 }
 
-int32_t getAllCEEPhyTEInterface(void**)
+int32_t getAllCEEPhyTEInterface(void** out)
 {
-    return -1;
+    constexpr int32_t listInterfaces = 24;
+    int32_t argument = 0;
+    const VyxIpcArgs arguments{1, {{&argument, sizeof argument}}};
+    void* encoded = nullptr;
+    int32_t length = 0;
+    if (!out || vyxIpcArgsEncode(&arguments, &encoded, &length) != 0) {
+        MOX_LOG(Info, "Args Encode failed for send buf");
+        return -1;
+    }
+    const Allocated<void> message(encoded);
+    const auto daemon = serviceAddress(daemonService);
+    constexpr int32_t timeLimit[2] = {daemonSeconds, 0};
+    VyxIpcArgs* answer = nullptr;
+    const int32_t status = vyxIpcSendRcv(&daemon, listInterfaces, encoded, length, &answer, timeLimit);
+    const std::unique_ptr<VyxIpcArgs, ArgumentsDeleter> reply(answer);
+    if (status != 0 || !reply) {
+        MOX_LOG(Info, "vyxIPcSendRcv failed: rc:%d", status);
+        return status ? status : -1;
+    }
+    const auto& [data, size] = reply->items[0];
+    return copyInterfaces(RecordReader(data, std::max(size, 0)), out);
 }

@@ -98,7 +98,10 @@ void fillEntry(MOX_Session* session, MOX_Instance& row, const LogRecord& record,
 
 void fillRestLeaves(MOX_Session* session, MOX_Instance& row, const LogRecord& record)
 {
-    setTextIfAny(property(session, row, ZORVANT_AUDITLOG_EVENTINFO_ID), noEventInfo);
+    const auto entity = record.entity();
+    if (!entity)
+        MOX_LOG(Trace, "Failed to get oid_str to msg_id: %s", record.messageId().c_str());
+    setTextIfAny(property(session, row, ZORVANT_AUDITLOG_EVENTINFO_ID), entity);
     set(session, row, ZORVANT_AUDITLOG_APPUSERNAME_ID,
         nameIn(record, place::applicationUser, Match::Exact, longestApplicationUser));
 }

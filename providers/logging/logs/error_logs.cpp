@@ -61,7 +61,10 @@ void fillOfSwitch(MOX_Session* session, MOX_Instance& row, const LogRecord& reco
     put(ZORVANT_ERRLOG_FID_ID, record.byte(place::fabricId));
     put(ZORVANT_ERRLOG_SLOTID_ID, slotOf(record));
     put(ZORVANT_ERRLOG_SWITCHNAME_ID, record.text(place::switchName, longestSwitchName));
-    setTextIfAny(property(session, row, ZORVANT_ERRLOG_EVENTINFO_ID), noEventInfo);
+    const auto entity = record.entity();
+    if (!entity)
+        MOX_LOG(Trace, "Failed to get oid_str info to %s", record.messageId().c_str());
+    setTextIfAny(property(session, row, ZORVANT_ERRLOG_EVENTINFO_ID), entity);
 }
 
 void fillOfChassis(MOX_Session* session, MOX_Instance& row, const LogRecord& record)
@@ -82,7 +85,10 @@ void fillOfChassis(MOX_Session* session, MOX_Instance& row, const LogRecord& rec
     put(ZORVANT_GLOBALERRLOG_FILEINFO_ID, record.text(place::file, longestSourceName));
     put(ZORVANT_GLOBALERRLOG_LINENUM_ID, record.word(place::line));
     put(ZORVANT_GLOBALERRLOG_COMPNAME_ID, record.text(place::component, longestSourceName));
-    put(ZORVANT_GLOBALERRLOG_EVENTINFO_ID, "");
+    const auto entity = record.entity();
+    if (!entity)
+        MOX_LOG(Trace, "Failed to get oid_str to %s", record.messageId().c_str());
+    put(ZORVANT_GLOBALERRLOG_EVENTINFO_ID, entity.value_or(""));
 }
 
 MOX_Result listLog(RasLog log, MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,

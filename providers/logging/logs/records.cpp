@@ -1,6 +1,7 @@
 #include "providers/logging/logs/records.h"
 
 #include "platform/text/values.h"
+#include "tarix/optional.h"
 
 namespace mox::logging {
 
@@ -9,6 +10,7 @@ namespace {
 constexpr int severitySize = 10;
 constexpr int messageSize = 384;
 constexpr int timestampSize = 29;
+constexpr int entitySize = 128;
 
 template <int size>
 std::optional<std::string> printed(auto print, std::string_view record, auto... options)
@@ -45,6 +47,20 @@ std::optional<std::string> LogRecord::timestamp() const
 std::optional<std::string> LogRecord::localTimestamp() const
 {
     return printed<timestampSize>(raslogm_printLocalTimestamp, bytes);
+}
+
+std::optional<std::string> LogRecord::entity() const
+{
+    const uint32_t id = word(ras_record::entity);
+    if (id == 0 || !raslogm_oid2str)
+        return std::nullopt;
+    char name[entitySize + 1] = "";
+    if (const int status = raslogm_oid2str(id, name, entitySize)) {
+        traceText(format("%s oid=0x%x err=%d\n", "RLS_GET_OID_STR", id, status));
+        return std::nullopt;
+    }
+    traceText(format("%s oid=0x%x attr=%s\n", "RLS_GET_OID_STR", id, name));
+    return name;
 }
 
 std::vector<LogRecord> LogBuffer::records(size_t recordSize, size_t lead) const

@@ -10,9 +10,6 @@ namespace mox::logging {
 
 constexpr char noCatalogue[] = "Failed to initialize Raslogm Library";
 
-// A record has the number of the object that the event is about. The switch OS offers no text for it.
-constexpr std::nullopt_t noEventInfo = std::nullopt;
-
 class LogRecord {
 public:
     explicit LogRecord(std::string_view bytes) : bytes(bytes) {}
@@ -32,6 +29,7 @@ public:
     std::optional<std::string> message() const;
     std::optional<std::string> timestamp() const;
     std::optional<std::string> localTimestamp() const;
+    std::optional<std::string> entity() const; // the object that the event is about; nothing if there is none
 
 private:
     std::string_view bytes;

@@ -2,7 +2,6 @@
 #include <vector>
 
 #include "core/kit/enumeration.h"
-#include "core/objects/secrets.h"
 #include "platform/log.h"
 #include "platform/text/values.h"
 #include "providers/mgmt/time/time_service.h"
@@ -10,30 +9,30 @@
 namespace mox {
 namespace {
 
-// Returns the status of the time service.
-int readType(int index, std::string& type)
+std::vector<int> indexesOfKeys()
 {
-    char name[tsKeyTypeSize] = "", secret[tsSecretSize] = "";
-    const int status = tsGetNtpKeyEntry(index, name, secret);
-    explicit_bzero(secret, sizeof secret);
-    type = textOfField(name);
-    return status;
-}
-
-int countKeys()
-{
+    std::vector<int> indexes(tsKeyLimit);
     std::vector<TsKeyEntry> entries(tsKeyLimit);
     int count = 0;
     const int status = tsGetAllNtpKeyEntries(entries.data(), tsKeyLimit, &count);
+    std::ranges::transform(entries, indexes.begin(), &TsKeyEntry::index);
     explicit_bzero(entries.data(), entries.size() * sizeof(TsKeyEntry)); // they hold the secrets
-    return status == 0 ? count : 0;
+    indexes.resize(status == 0 ? std::clamp(count, 0, tsKeyLimit) : 0);
+    return indexes;
 }
 
-void fillKey(MOX_Instance& instance, int index, const std::string& type)
+void showKey(const ObjectRequest& request, int index)
 {
-    setIfAsked(instance, ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID, index);
-    setIfAsked(instance, ZORVANT_NTPCLOCKSERVERKEY_TYPE_ID, type);
-    leaveOut(instance, ZORVANT_NTPCLOCKSERVERKEY_KEY_ID);
+    char type[tsKeyTypeSize] = "", secret[tsSecretSize] = "";
+    const int status = tsGetNtpKeyEntry(index, type, secret);
+    explicit_bzero(secret, sizeof secret);
+    setIfAsked(request.instance, ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID, index);
+    if (status != 0) {
+        MOX_LOG(Failure, "Get operation failed %d", status);
+        request.refuse(timeServiceError(status));
+    }
+    setIfAsked(request.instance, ZORVANT_NTPCLOCKSERVERKEY_TYPE_ID, textOfField(type));
+    leaveOut(request.instance, ZORVANT_NTPCLOCKSERVERKEY_KEY_ID);
 }
 
 int indexOf(const MOX_Instance& instance, int otherwise)
@@ -50,12 +49,7 @@ MOX_Result mox::mox_GetNtpClockServerKeyInstance(MOX_Session* session, const uin
     requireRest(request);
     const auto index =
         static_cast<int>(request.requiredInteger(ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID, "Missing key property: Index"));
-    std::string type;
-    if (const int status = readType(index, type)) {
-        MOX_LOG(Failure, "Get operation failed %d", status);
-        request.refuse(timeServiceError(status));
-    }
-    fillKey(*instance, index, type);
+    showKey(request, index);
     return success();
 }
 
@@ -63,24 +57,15 @@ MOX_Result mox::mox_EnumerateNtpClockServerKeyInstances(MOX_Session* session, co
                                                         const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
-    int left = countKeys();
-    if (left <= 0) {
+    for (const int index : indexesOfKeys())
+        list.add([&](MOX_Instance& key) { showKey({session, key, MOX_OP_ENUMERATE_INSTANCES}, index); });
+    if (list.size() == 0)
         MOX_LOG(Failure, "No NTP authentication keys available");
-        return success();
-    }
-    std::string type;
-    for (int index = 1; left > 0 && index <= tsHighestKeyIndex; ++index) {
-        if (readType(index, type) != 0)
-            continue;
-        fillKey(list.add(), index, type);
-        --left;
-    }
     return list.finish(IfNone::NullList);
 }
 
 MOX_Result mox::mox_CreateNtpClockServerKeyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const SecretsGuard secrets(*instance);
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     refuseOtherProperties(request, {NTPCLOCKSERVERKEY_INDEX, NTPCLOCKSERVERKEY_TYPE, NTPCLOCKSERVERKEY_KEY});
     const int index = indexOf(*instance, -1);
@@ -100,7 +85,6 @@ MOX_Result mox::mox_CreateNtpClockServerKeyInstance(MOX_Session* session, MOX_In
 
 MOX_Result mox::mox_DeleteNtpClockServerKeyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const SecretsGuard secrets(*instance);
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     refuseOtherProperties(request, {NTPCLOCKSERVERKEY_INDEX});
     const int index = indexOf(*instance, 0);

@@ -49,7 +49,7 @@ void getDescription(StatisticsGet& get)
 void getVirtualChannels(StatisticsGet& get)
 {
     const auto& channels = get.from.all.channels;
-    if (isEmpty(channels[0].id)) // the switch has not answered
+    if (std::ranges::count(channels, PGId{}, &PGInfoEntry::id) == std::ssize(channels)) // the switch has not answered
         return get.unsupported();
     const auto* info = std::ranges::find(channels, get.from.record.id, &PGInfoEntry::id);
     std::vector<MapEntry> entries;

@@ -60,9 +60,9 @@ std::vector<TOProfileRecord> readProfiles()
 
 int32_t activeProfileId()
 {
-    int32_t id = 0;
+    int32_t id = TO_NO_PROFILE;
     cfsGetActiveProfile(&id);
-    if (id == 0)
+    if (id == TO_NO_PROFILE)
         fail(MOX_NO_DATA, noProfileData);
     return id;
 }

@@ -5,6 +5,7 @@
 #include "providers/monitoring/monitoring_errors.h"
 #include "providers/monitoring/monitoring_values.h"
 #include "tarix/md_settings.h"
+#include "tarix/optional.h"
 
 namespace mox {
 namespace {
@@ -91,10 +92,17 @@ MOX_Result mox_SetProfileInstance(MOX_Session* session, MOX_Instance* instance, 
     ProfileSet set(session, *instance);
     set.name = mox_validateProfileKeyProperty(set);
     check(setProperties(set, rules));
-    const auto profile = storedProfile(set, set.name);
-    if (set.threshold.value_or(profile.threshold) != profile.threshold ||
-        set.description.value_or(textOfField(profile.description)) != textOfField(profile.description))
+    auto profile = storedProfile(set, set.name);
+    if (set.threshold.value_or(profile.threshold) == profile.threshold &&
+        set.description.value_or(textOfField(profile.description)) == textOfField(profile.description))
+        return success();
+    if (!md_profile_update)
         set.refuse(MOX_NOT_SUPPORTED, "The threshold and the description of a flow profile cannot be changed");
+    profile.threshold = set.threshold.value_or(profile.threshold);
+    if (set.description)
+        copyText(profile.description, *set.description);
+    if (const int code = md_profile_update(&profile))
+        set.refuse(monitoringError(code));
     return success();
 }
 

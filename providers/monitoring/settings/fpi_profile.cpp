@@ -1,10 +1,13 @@
 // Profiles of fabric performance impact (FPI): thresholds for three states of a port.
 #include "providers/monitoring/settings/classes.h"
 
+#include <malloc.h>
+
 #include <mox/monitoring.h>
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
+#include "platform/big_endian.h"
 #include "platform/log.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
@@ -243,7 +246,9 @@ MOX_Result mox_EnumerateFPIPolicyInstances(MOX_Session* session, const MOX_Class
     const Allocated<FpiProfileList> owner(all);
     if (code != 0 || !all)
         return populate_moxerr_obj(nullptr, code);
-    for (const auto& profile : std::span(all->profiles, std::max(all->count, 0)))
+    RecordReader block(all, malloc_usable_size(all)); // the count may be wrong
+    const size_t most = block.skip(offsetof(FpiProfileList, profiles)).left() / sizeof(FpiProfile);
+    for (const auto& profile : std::span(all->profiles, std::min<size_t>(std::max(all->count, 0), most)))
         list.add(profile, rules);
     return list.finish(IfNone::NoEntries);
 }

@@ -220,8 +220,6 @@ void changeText(const ObjectRequest& request, const TextSetting& setting, const 
 // Changes the FIPS inside mode. The output of this command says what went wrong.
 void changeFipsInside(const ObjectRequest& request, const char* value)
 {
-    if (VF_ENABLED())
-        sec_exportCurrentVF();
     const auto result = runChild(commandFor("Compliance", "FIPSInside", value, "seccryptocfg"),
                                  {.keepErrors = false, .timeLimit = cryptoTimeLimit});
     for (const auto& line : result.lines()) {

@@ -5,6 +5,7 @@
 #include "platform/events.h"
 #include "platform/log.h"
 #include "platform/switch/wwn.h"
+#include "platform/system/caller.h"
 #include "platform/text/comma_lists.h"
 #include "providers/security/distribution/classes.h"
 #include "providers/security/distribution/distribution.h"
@@ -89,7 +90,10 @@ void announce(const Distribution& request, Status& status)
     for (const int32_t number : request.listedDomains())
         numbers.push_back(std::to_string(number));
     const auto domains = shortened(joinList(numbers, " "));
-    raiseEvent(distributed, "distribute", shortened(names).c_str(), request.domainCount, domains.c_str());
+    {
+        const CallerInProcess caller;
+        raiseEvent(distributed, "distribute", shortened(names).c_str(), request.domainCount, domains.c_str());
+    }
     if (!domains.empty())
         status.add(format("Distribution operation succeeded for domain(s)[%s].", domains.c_str()));
 }

@@ -74,8 +74,11 @@ int groupOfNPort(int port);
 int configuredNPort(int fPort); // this and the next: AG_NO_PORT for none
 int currentNPort(int fPort);
 
+// A list is never NULL, also when it is empty.
 inline std::span<const uint8_t> portsOf(const uint8_t* ports, int count)
 {
+    if (!ports)
+        abort();
     return {ports, size_t(count)};
 }
 

@@ -3,10 +3,20 @@
 #include <cstdio>
 #include <cstring>
 
+#include "tarix/optional.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/inventory.h"
 
 using namespace tarix;
+
+namespace {
+
+// Of a logical switch that has got another WWN.
+struct FactoryWwn {
+    std::optional<Wwn> wwn;
+};
+
+} // namespace
 
 int em_GetOneInventory(int type, int unit, EmInventory* inventory)
 {
@@ -71,6 +81,16 @@ int em_GetSwitchWWN(int logicalSwitch, uint8_t wwn[8])
     return 0;
 }
 
+int em_GetFactoryWWN(int logicalSwitch, uint8_t wwn[8])
+{
+    const Call call(__func__);
+    LogicalSwitch* asked = findSwitch(logicalSwitch);
+    if (call.fails || !asked)
+        return call.fails ? call.code : -1;
+    memcpy(wwn, asked->part<FactoryWwn>().wwn.value_or(asked->wwn).data(), 8);
+    return 0;
+}
+
 int em_SetSwitchWWN(const uint8_t wwn[8])
 {
     const Call call(__func__);
@@ -79,6 +99,8 @@ int em_SetSwitchWWN(const uint8_t wwn[8])
     LogicalSwitch* current = currentSwitch();
     if (!current)
         return -118;
+    auto& factory = current->part<FactoryWwn>().wwn;
+    factory = factory.value_or(current->wwn);
     memcpy(current->wwn.data(), wwn, 8);
     return 0;
 }

@@ -7,10 +7,15 @@
 #include "tarix/standin/call.h"
 #include "tarix/switch.h"
 #include "tarix/standin/fabric/fabric.h"
+#include "tarix/standin/fabric/hba_agents.h"
+#include "tarix/standin/used_memory.h"
 
 using namespace tarix;
 
 namespace {
+
+constexpr int frameHeaderLength = 24;
+constexpr int replyHeaderLength = 16;
 
 MOX_Result result(int code, const char* text)
 {
@@ -55,4 +60,47 @@ MOX_Result MOX_CtRequest(const uint8_t targetWwn[8], uint16_t opcode, const char
     memcpy(*reply, text.c_str(), text.size() + 1);
     *replyLength = text.size();
     return {};
+}
+
+CtUnit* ct_malloc(int32_t length)
+{
+    const Call call(__func__);
+    if (call.fails || length < 0)
+        return nullptr;
+    auto* unit = static_cast<CtUnit*>(calloc(1, sizeof(CtUnit) + frameHeaderLength + length));
+    markUnread(unit->reserved0, unit->reserved28);
+    unit->frameHeader = reinterpret_cast<uint8_t*>(unit + 1);
+    unit->frameHeaderLength = frameHeaderLength;
+    unit->header = unit->payload = unit->frameHeader + frameHeaderLength;
+    unit->payloadLength = length;
+    return unit;
+}
+
+void iu_free(CtUnit* unit)
+{
+    free(unit);
+}
+
+int ctCommand(const CtUnit* request, CtUnit** reply, uint32_t)
+{
+    *reply = nullptr;
+    decltype(model().part<HbaAgents>().answer) answer;
+    {
+        const Call call(__func__);
+        if (call.fails)
+            return call.code;
+        note(Event::Sent, "hba " + std::to_string(destinationOf(*request)));
+        answer = model().part<HbaAgents>().answer;
+    }
+    const auto bytes = answer ? answer(*request) : std::nullopt;
+    if (!bytes || bytes->size() < replyHeaderLength)
+        return -1;
+    *reply = ct_malloc(bytes->size());
+    if (!*reply)
+        return -1;
+    memcpy((*reply)->header, bytes->data(), bytes->size());
+    (*reply)->payload += replyHeaderLength;
+    (*reply)->headerLength = replyHeaderLength;
+    (*reply)->payloadLength -= replyHeaderLength;
+    return 0;
 }

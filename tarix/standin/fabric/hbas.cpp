@@ -1,5 +1,6 @@
-// The host bus adapters of the presets' devices: what they register.
+// The host bus adapters of the presets' devices: what they register, and how their agents answer.
 #include "platform/big_endian.h"
+#include "tarix/standin/fabric/hba_agents.h"
 #include "tarix/standin/fabric/links.h"
 #include "tarix/standin/presets.h"
 
@@ -34,6 +35,44 @@ uint32_t speedOf(const Device& device)
     const auto* found = std::ranges::find(bits, gigabits, &std::pair<int, uint32_t>::first);
     return found != std::end(bits) ? found->second : 0;
 }
+
+// Answers a request for the counters of a port. The reply has each counter as {type, length, value}.
+std::optional<std::string> answerAsAgent(const CtUnit& request)
+{
+    constexpr uint16_t getCounters = 0x120;
+    constexpr uint16_t accepted = 0x8002;
+    constexpr int counters = 29;
+    const std::lock_guard lock(mutex());
+    const Device* addressed = findDevice(destinationOf(request));
+    const Device* asked = findDevice(mox::RecordReader(request.payload, request.payloadLength).wwn().data());
+    if (!addressed || !asked || mox::RecordReader(request.header, request.headerLength).at(8).u16() != getCounters)
+        return {};
+    const auto& hbas = currentFabric().hbas;
+    const auto hba = std::ranges::find(hbas, addressed->portWwn, &Hba::id);
+    if (hba == hbas.end() || !hba->hasAgent)
+        return {};
+
+    // The adapter has sent what the switch port received, and the other way round.
+    const PortCounters seen = asked->port >= 0 ? model().records.ports[asked->port].counters : PortCounters{};
+    const uint64_t values[counters] = {86'400,
+                                       0,
+                                       0,
+                                       0,
+                                       0,
+                                       seen.rxFrames,
+                                       seen.txFrames,
+                                       seen.rxWords,
+                                       seen.txWords,
+                                       seen.rxWords / 256,
+                                       seen.txWords / 256};
+    RecordWriter reply;
+    reply.at(8).u16(accepted).at(16).u32(counters);
+    for (int type = 1; type <= counters; type++)
+        reply.u16(type).u16(8).u64(values[type - 1]);
+    return reply.str();
+}
+
+const PresetShare agents(Stage::Links, [](Preset) { model().part<HbaAgents>().answer = answerAsAgent; });
 
 } // namespace
 

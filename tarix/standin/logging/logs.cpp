@@ -5,6 +5,7 @@
 
 #include "platform/big_endian.h"
 #include "tarix/ham.h"
+#include "tarix/optional.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/rights.h"
@@ -236,6 +237,14 @@ int raslogm_msg2str(const void* record, char* text, int size)
     const Call call(__func__);
     const auto stored = RecordReader(record, place::size).at(messageText.offset).text(messageText.width);
     return call.fails ? call.code : snprintf(text, size, "%s", stored.c_str());
+}
+
+int raslogm_oid2str(uint32_t objectId, char* text, int size)
+{
+    const Call call(__func__);
+    if (!call.fails)
+        snprintf(text, size, "port %u", objectId - 1);
+    return call.code;
 }
 
 // ---- The audit log

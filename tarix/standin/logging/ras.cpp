@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdarg>
+#include <cstdlib>
 #include <set>
 
 #include "tarix/standin/call.h"
@@ -159,6 +160,7 @@ void audit_log(int event, int)
     const Call call(__func__);
     if (call.fails || !openLogs.count(environment().logicalSwitch))
         return;
-    note(Event::Raised, "audit " + std::to_string(event) + ' ' + environment().effectiveName);
+    const char* caller = getenv("GEPS_EFF_NAME");
+    note(Event::Raised, "audit " + std::to_string(event) + ' ' + (caller ? caller : ""));
     logOwnMessage(SWITCH_HALTED, event);
 }

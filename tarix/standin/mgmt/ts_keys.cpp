@@ -184,8 +184,15 @@ int tsGetNtpKeyEntry(int index, char type[16], char secret[256])
 int tsGetAllNtpKeyEntries(TsKeyEntry* entries, int room, int* count)
 {
     const Call call(__func__);
-    *count = call.fails ? 0 : std::min(room, int(service().keys.size()));
-    std::fill_n(entries, *count, usedMemory<TsKeyEntry>());
+    *count = 0;
+    for (const auto& [index, key] : service().keys) {
+        if (call.fails || *count == room)
+            break;
+        TsKeyEntry& entry = entries[(*count)++] = usedMemory<TsKeyEntry>();
+        entry.index = index;
+        snprintf(entry.type, sizeof entry.type, "%s", key.type.c_str());
+        snprintf(entry.secret, sizeof entry.secret, "%s", key.secret.c_str());
+    }
     return call.code;
 }
 

@@ -40,7 +40,8 @@ int change(const char* function, int* status, auto&& body)
 // The same for a function without a result. When it fails, it fills nothing.
 void run(const char* function, auto&& body)
 {
-    if (!Call(function).fails)
+    const Call call(function);
+    if (!call.fails)
         body();
 }
 

@@ -385,9 +385,10 @@ void fswitchGetPgInfo(PGInfoEntry entries[TO_MOST_GROUPS])
 {
     run(__func__, [&] {
         for (const Group& group : activeGroups()) {
-            entries->id = group.id();
-            entries->virtualChannels = uint64_t(1) << group.virtualChannel;
-            leaveUnset(entries++->reserved16);
+            PGInfoEntry& entry = entries[findGroup(group.setting) - groups]; // those of other groups stay unused
+            entry.id = group.id();
+            entry.virtualChannels = uint64_t(1) << group.virtualChannel;
+            leaveUnset(entry.reserved16);
         }
     });
 }

@@ -1,4 +1,5 @@
 // Profiles of fabric performance impact (FPI), and flow profiles.
+#include "tarix/optional.h"
 #include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/store.h"
 
@@ -206,6 +207,17 @@ int validateProfileThreshold(const char* name, uint32_t threshold)
         if (std::ranges::count(settings().flowProfiles, name, &FlowProfile::name) == 0)
             return MD_NO_SUCH_FLOW_PROFILE;
         return threshold >= 1 && threshold <= 1'000'000 ? 0 : MD_BAD_THRESHOLD;
+    });
+}
+
+int md_profile_update(const QMTProfile* changed)
+{
+    return answer(__func__, [&]() -> int {
+        const auto profile = std::ranges::find(settings().flowProfiles, changed->name, &FlowProfile::name);
+        if (profile == settings().flowProfiles.end())
+            return MD_NO_SUCH_FLOW_PROFILE;
+        *profile = {changed->name, changed->threshold, changed->description};
+        return 0;
     });
 }
 

@@ -124,10 +124,6 @@ int secIsFipsExtn()
     return call.fails ? call.code : model().part<Crypto>().dataProcessorFips;
 }
 
-void sec_exportCurrentVF()
-{
-}
-
 void secTerminateSSHSess()
 {
     const Call call(__func__);

@@ -377,6 +377,8 @@ TEST_F(GatewayTest, APortGroupTakesAndReleasesPorts)
 
     EXPECT_EQ(change("AGPortGroup", {group(2), fPorts({""})}), ""); // an empty text is not port 0
     EXPECT_TRUE(tarix::gateway().groups[2].fPorts.empty());
+    EXPECT_EQ(remove("AGPortGroup", {group(2), nPorts({""}), fPorts({""})}), ""); // keeps the group and its members
+    EXPECT_VALUES(shownGroup(2), nPorts({"0/20"}));
     EXPECT_EQ(remove("AGPortGroup", {group(2)}), "");
     EXPECT_EQ(shownGroup(2)["error"], "PortGroupID: Port group does not exist");
 

@@ -168,7 +168,6 @@ TEST_F(LogicalSwitchTest, LeavesOutWhatCannotBeRead)
     tarix::fail("ls_mgr_get_all_ls_info", -1);
     EXPECT_TRUE(list(name).at(0).contains("error"));
     for (const auto& [failing, unread] : {std::pair{"ls_get_swport", "PortMemberList"},
-                                          {"fportGetSlot", "PortMemberList"},
                                           {"ls_get_attribute", "FiconMode"},
                                           {"lf_mgr_get_all_llink_info", "LislStatus"},
                                           {"ls_mgr_get_bs_info", "IsBaseSwitch"}}) {
@@ -180,6 +179,18 @@ TEST_F(LogicalSwitchTest, LeavesOutWhatCannotBeRead)
     EXPECT_FALSE(findSwitch(1)->ficon);
     tarix::model().chassis.virtualFabrics = false;
     EXPECT_EQ(columns(list(name), ""), Texts{"0xff1009 VF feature is not enabled"});
+}
+
+TEST_F(LogicalSwitchTest, LeavesOutAndKeepsAPortWithoutASlot)
+{
+    tarix::model().ports[17].slot = -1;
+    const auto listed = shown(10)["PortMemberList"];
+    EXPECT_HOLDS(listed, "port-member=1/16|port-member=1/18|");
+    EXPECT_EQ(change(name, {fabric(10), {"PortMemberList", listed + "|port-member=1/3"}}), "");
+    EXPECT_EQ((std::array{ownerOf(3), ownerOf(17)}), (std::array{1, 1}));
+
+    tarix::fail("fportGetSlot", -1, 100);
+    EXPECT_VALUES(shown(10), {"PortMemberList", "-"});
 }
 
 TEST_F(LogicalSwitchTest, KeepsPortsOfARemovedBladeThatAListLeavesOut)

@@ -23,6 +23,8 @@ TEST_F(Director, ChassisShowsMoreToRestClients)
                   {"OneMinuteLoadAverage", "0.25"}, {"FiveMinutesLoadAverage", "0.5"},
                   {"FifteenMinutesLoadAverage", "0.75"}, {"TotalMem", "8048576"}, {"AvailMem", "5431296"},
                   {"BackplaneRevisionnumber", "0x2C"});
+    tarix::fail("em_GetEnclosureModel", 7);
+    EXPECT_VALUES(read(chassis), {"Model", "-"}, {"MaxNumOfBlades", "12"});
 }
 
 TEST_F(Director, ARegistrationWithoutAValidDateShowsNone)

@@ -270,7 +270,16 @@ TEST_F(Director, TheHistoryNamesEachUnit)
 TEST_F(Director, EachSensorShowsItsOwnValue)
 {
     const auto byId = [&](const char* id) { return read("Sensor", {{"CreationClassName", "x"}, {"DeviceID", id}}); };
-    EXPECT_EQ(list("Sensor").size(), 8u * 3 + 3);
+    static int timesAsked;
+    timesAsked = 0;
+    local_moxdGetAllEmObj = [](EmObject** out) { return ++timesAsked, moxd::copyObjects(out); };
+    const auto all = list("Sensor");
+    EXPECT_EQ(timesAsked, 1);
+    ASSERT_EQ(all.size(), 8u * 3 + 3);
+    for (auto sensor : all) {
+        sensor["CreationClassName"] = "x";
+        EXPECT_EQ(sensor, byId(sensor["DeviceID"].c_str()));
+    }
     EXPECT_VALUES(byId("10203"), {"Description", "SLOT #2: VOLT #1"}, {"Value", "12"});
     EXPECT_VALUES(byId("30201"), {"Description", "FAN FRU #2: FAN #1"});
     for (const char* id : {"10200", "10204", "99901"})

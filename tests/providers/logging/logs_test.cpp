@@ -38,8 +38,8 @@ TEST_F(Logs, TheErrorLogsReadFlagsSlotsAndLines)
     entry.eventFlags = ras_record::ffdcCancelled;
     entry.slot = 7;
     entry.entity = 5;
-    EXPECT_EQ(columns(list("ErrLog"), "FFDC SlotId"), (Texts{"0 7", "1 0"}));
-    EXPECT_VALUES(list("GlobalErrLog").at(0), {"MessageText", "first < second"}, {"OID", "5"});
+    EXPECT_EQ(columns(list("ErrLog"), "FFDC SlotId EventInfo"), (Texts{"0 7 port 4", "1 0 -"}));
+    EXPECT_VALUES(list("GlobalErrLog").at(0), {"MessageText", "first < second"}, {"OID", "5"}, {"EventInfo", "port 4"});
     tarix::fail("raslogm_get_log", -1);
     EXPECT_EQ(columns(list("ErrLog"), "ESeq"), Texts{"0xff100c Corrupted Errorlog"});
     tarix::fail("ads_get_log", -1);
@@ -54,11 +54,12 @@ TEST_F(Logs, TheAuditLogHidesCommandsOfRoot)
     logs.audit.push_back(entry);
     entry.auditClass = 6;
     entry.text = "one\ntwo";
+    entry.entity = 5;
     logs.audit.push_back(entry);
     const auto entries = list("Auditlog");
     ASSERT_EQ(entries.size(), 2u);
     EXPECT_VALUES(entries[0], {"UserName", "none"});
-    EXPECT_VALUES(entries[1], {"Seq", "3"}, {"EventClass", "system"}, {"MessageText", "one"});
+    EXPECT_VALUES(entries[1], {"Seq", "3"}, {"EventClass", "system"}, {"MessageText", "one"}, {"EventInfo", "port 4"});
 }
 
 TEST_F(Logs, ACountBeyondTheRoomIsHeldToIt)

@@ -52,6 +52,21 @@ TEST_F(TimeTest, ServersAreCreatedAndModifiedWithTheirKeys)
     EXPECT_EQ(read("NtpClockServer", {{"Server", "a"}})["error"], "0x10000");
 }
 
+TEST_F(TimeTest, AListAsksOnceForEachKey)
+{
+    constexpr char keys[] = "NtpClockServerKey";
+    tarix::fail("tsAddKey", -37);
+    EXPECT_EQ(create(keys, {{"Index", "65535"}, {"Type", "SHA1"}, {"Key", "Last-Pass1"}}), "Key table is full");
+    EXPECT_EQ(textOf(*last->find("Key")), "Last-Pass1"); // so that the same object can be sent again
+    EXPECT_EQ(create(keys, {{"Index", "65535"}, {"Type", "SHA1"}, {"Key", "Last-Pass1"}}), "");
+
+    tarix::fail("tsGetNtpKeyEntry", -31, 2);
+    EXPECT_EQ(columns(list(keys), "Index"), Texts(2, "Key index does not exist"));
+    EXPECT_EQ(columns(list(keys), "Index Type Key"), (Texts{"1 HMAC-SHA256 -", "65535 SHA1 -"}));
+    tarix::fail("tsGetNtpKeyEntry", -31, 2);
+    EXPECT_HOLDS(json(keys, "EnumerateInstances"), "Key index does not exist");
+}
+
 TEST_F(TimeTest, ATimeZoneIsSetByNameOrOffsetNeverBoth)
 {
     EXPECT_EQ(change("TimeZone", {{"GmtOffsetHour", "-3"}, {"GmtOffsetMinutes", "-30"}}), "");

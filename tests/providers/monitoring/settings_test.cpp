@@ -170,6 +170,7 @@ TEST_F(Settings, AnFpiProfileIsMadeChangedClonedAndDeleted)
                                  "credit-zero-percentage-5-sec=20|credit-zero-percentage-10-sec=30"});
     json(fpi, "CreateInstance", "'name': 'idle', 'port-oversubscription': {'transmit-percentage': 0}");
     EXPECT_VALUES(read(fpi, {{"policyName", "idle"}}), {"oversubscription", "transmit-percentage=0"});
+    EXPECT_EQ(columns(list(fpi), "policyName"), (Texts{"dflt_fpi_profile", "idle", "strict", "twin"}));
     EXPECT_EQ(remove(fpi, {{"policyName", "twin"}}), "0xff1011 It is in use and cannot be deleted; 17");
     EXPECT_EQ(remove(fpi, {name}), "");
     EXPECT_VALUES(read(fpi, {name}), {"error", "The FPI profile name not found"});
@@ -194,20 +195,21 @@ TEST_F(Settings, OtherProgramsBuildAnFpiProfileFromItsRecord)
     EXPECT_STREQ(mox_fill_fpi_pol_fport(&session, nullptr, "strict").text, "Failed to set fportfpipolicy prop");
 }
 
-TEST_F(Settings, AFlowProfileIsFoundByItsWholeNameAndKeepsItsValues)
+TEST_F(Settings, AFlowProfileIsStoredAndFoundByItsWholeName)
 {
     constexpr char profile[] = "profile";
     const Value name{"name", "pending_io"};
     EXPECT_EQ(change(profile, {name, {"threshold", "7"}, {"customDescription", std::string(81, 'd')}}), "183");
-    constexpr char fixed[] = "The threshold and the description of a flow profile cannot be changed";
-    EXPECT_EQ(change(profile, {name, {"customDescription", "mine"}}), fixed);
-    EXPECT_EQ(change(profile, {name, {"threshold", "7"}}), fixed);
-    EXPECT_EQ(change(profile, {name, {"threshold", "250"}}), "");
+    EXPECT_EQ(change(profile, {name, {"customDescription", "mine"}}), "");
+    tarix::fail("md_profile_update", 10001);
+    EXPECT_EQ(change(profile, {name, {"threshold", "7"}}), "10001");
     tarix::fail("validateProfileThreshold", 10001);
     EXPECT_EQ(change(profile, {name, {"threshold", "7"}}), "10001");
     EXPECT_EQ(change(profile, {name, {"newName", "pending_io_2"}, {"threshold", "7"}}),
               "A flow profile cannot be renamed");
-    EXPECT_VALUES(read(profile, {name}), {"threshold", "250"});
+    EXPECT_VALUES(read(profile, {name}), {"threshold", "250"}, {"customDescription", "mine"});
+    EXPECT_EQ(change(profile, {name, {"threshold", "7"}}), "");
+    EXPECT_VALUES(read(profile, {name}), {"threshold", "7"}, {"customDescription", "mine"});
     EXPECT_VALUES(read(profile, {{"name", "pending_io_2"}}), {"error", "202"});
 }
 

@@ -172,9 +172,22 @@ TEST_F(EthernetPorts, CountersOfOnePortAreCleared)
     EXPECT_EQ(read(counters, {{"slotport", "1/10"}})["error"], "object: Failed to get port stats (0xff1007)");
 }
 
-TEST_F(EthernetPorts, TheDaemonMayRefuseTheWordsThatItIsSent)
+TEST_F(EthernetPorts, TheDaemonsCountOfInterfacesIsNotTrusted)
 {
-    const tarix::IpcService daemon("MOXDIPC", [](const tarix::IpcRequest& request) { return request.data.substr(4); });
+    std::atomic<int32_t> status = 0;
+    const tarix::IpcService daemon("MOXDIPC", [&](const tarix::IpcRequest& request) {
+        if (request.message == 26)
+            return request.data.substr(4);
+        return RecordWriter().u32(12 + 200).i32(status).i32(INT32_MAX).skip(4).padded("first", 200).str();
+    });
+    void* block = nullptr;
+    ASSERT_EQ(getAllCEEPhyTEInterface(&block), 0);
+    EXPECT_EQ(*static_cast<int32_t*>(block), 1);
+    EXPECT_STREQ(static_cast<char*>(block) + 8, "first");
+    free(std::exchange(block, nullptr));
+    status = 5;
+    EXPECT_EQ(getAllCEEPhyTEInterface(&block), 5);
+    EXPECT_EQ(block, nullptr);
     EXPECT_EQ(moxd_ipi_send_req(1, 0), 0);
     EXPECT_EQ(moxd_ipi_send_req(1, 9), -1);
 }

@@ -288,7 +288,11 @@ TEST_F(Lldp, XmlRequestsAreAnsweredByTheDaemon)
     EXPECT_HOLDS(reply, "<Value>remote</Value>");
     EXPECT_EQ(service().lldpProfiles.size(), 1u); // the change was made in the daemon's process, not in this one
 
-    EXPECT_EQ(moxd_ipi_send_req(1, 2), -1); // it does not know this message
+    // The daemon has no interfaces of its own, and requests for them fail.
+    void* interfaces = nullptr;
+    EXPECT_NE(getAllCEEPhyTEInterface(&interfaces), 0);
+    EXPECT_EQ(interfaces, nullptr);
+    EXPECT_EQ(moxd_ipi_send_req(1, 2), -1);
     daemon.stop(SIGTERM);
 }
 

@@ -3,6 +3,7 @@
 #include "platform/ports/ports.h"
 #include "platform/system/paths.h"
 #include "providers/fabric/fabric.h"
+#include "tarix/standin/fabric/hba_agents.h"
 #include "tests/documents.h"
 #include "tests/providers/fabric/views/fabric_test.h"
 
@@ -142,11 +143,30 @@ TEST_F(ChassisFabricTest, VirtualPortsLeadToTheirEntities)
     EXPECT_EQ(behind("20:00:02:0a:0b:00:01:00"), Texts{"No such virtual port present"});
 }
 
-TEST_F(FabricTest, AdaptersCannotBeAskedForTheirCounters)
+TEST_F(FabricTest, CountersComeFromAdaptersThatAnswer)
 {
-    const std::string refusal = "The switch cannot ask host bus adapters for their counters";
-    EXPECT_EQ(read("HBAFCPortStats", {{"HBAName", host1}, {"PortName", host1}})["error"], refusal);
-    EXPECT_EQ(columns(list("HBAFCPortStats"), "PortName"), Texts{refusal});
+    const auto rows = columns(list("HBAFCPortStats"), "PortName TxFrames");
+    ASSERT_EQ(rows.size(), 5u); // only hosts have counters
+    EXPECT_EQ(rows[0], host1 + std::string(" 90001"));
+    tarix::fail("fdmix_getNextNHba", -9);
+    EXPECT_EQ(columns(list("HBAFCPortStats"), "PortName"), Texts{"0xff1003 could not get the list of HBAs"});
+
+    const auto counters = [&](const char* hba) {
+        return read("HBAFCPortStats", {{"HBAName", hba}, {"PortName", host1}});
+    };
+    EXPECT_EQ(counters(array0)["error"], "object: could not get hba stats");
+    EXPECT_EQ(counters("x")["error"], "object: invalid HBANAME property");
+    // A reply with a longer preamble, counters that are not shown, a short one, and fewer counters than it announces.
+    tarix::model().part<tarix::HbaAgents>().answer = [](const CtUnit&) {
+        RecordWriter reply;
+        reply.at(6).u8(0x20).at(8).u16(0x8002).at(16 + 88).u32(1000);
+        for (const int type : {21, 22, 25, 900})
+            reply.u16(type).u16(8).u64(type);
+        reply.u16(1).u16(4).u32(5);
+        return reply.u16(6).u16(8).u32(7).str();
+    };
+    EXPECT_VALUES(counters(host1), {"SecondsSinceLastReset", "5"}, {"InvalidCRCCount", "21"}, {"RxPBSY", "25"},
+                  {"TxFrames", "0"});
 }
 
 std::string word(uint32_t value)
