@@ -24,8 +24,8 @@ struct Setting {
     // Which of two orders that contradict each other is carried out last, and so wins.
     enum Winner { LaterInRequest, ThisSetting, WhatDecides };
 
-    constexpr Setting(const MOX_PropertyDesc* form) : forms{form} {}
-    constexpr Setting(Properties forms, Properties decidedBy = {}, Winner winner = LaterInRequest,
+    constexpr Setting(std::convertible_to<const MOX_PropertyDesc*> auto... forms) : forms{forms...} {}
+    constexpr Setting(Properties forms, Properties decidedBy, Winner winner = LaterInRequest,
                       bool isOrderAsRead = false)
         : winner(winner), isOrderAsRead(isOrderAsRead)
     {

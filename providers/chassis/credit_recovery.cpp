@@ -199,7 +199,7 @@ MOX_Result mox::mox_SetCreditrecoveryInstance(MOX_Session* session, MOX_Instance
     const bool turnsOn = !matchesWord(findText(*instance, mode).value_or("off"), "off", Match::LeadingAnyCase);
     // While recovery is off, both flags read false, and sent back they say nothing about a new mode.
     const bool isSyncDecided = turnsOn ? isLossOff && isSyncOff : !isSyncOff;
-    const WithoutValuesAsRead edited(set, {{{&mode, isLossOff == turnsOn ? &lossFlag : nullptr}},
+    const WithoutValuesAsRead edited(set, {{&mode, isLossOff == turnsOn ? &lossFlag : nullptr},
                                            &lossFlag,
                                            {{&syncFlag}, {isSyncDecided ? &mode : nullptr}, Setting::WhatDecides},
                                            &ZORVANT_CREDITRECOVERY_LINKRESETTHRESHOLD_ID,

@@ -353,7 +353,8 @@ std::vector<Setting> settingsOf(const GePortSet& set)
     // Disabling the port for good undoes the order to enable it, but ending that undoes no state.
     const auto isOn = [&](const auto* one) { return findInteger(set.instance, *one) == 1; };
     const bool contradict = std::ranges::any_of(states, isOn) && std::ranges::any_of(persistentStates, isOn);
-    return {speed, {states, contradict ? persistentStates : Setting::Properties{}, WhatDecides}, persistentStates};
+    return {
+        speed, {states, contradict ? persistentStates : Setting::Properties{}, WhatDecides}, {persistentStates, {}}};
 }
 
 } // namespace
