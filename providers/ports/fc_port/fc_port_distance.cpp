@@ -191,6 +191,21 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS, getDistanceCredits, applyLater<&FcPortChanges::distanceCredits>},
 };
 
+// Which of these properties the request edits, by index. The others stay in it, since their values are used as well.
+std::vector<int32_t> editedOf(const FcPortSet& set, Setting::Properties properties, Setting::Properties decidedBy,
+                              Setting::Winner winner)
+{
+    std::vector<Setting> settings;
+    for (const auto* property : properties)
+        settings.push_back({{property}, decidedBy, winner});
+    const WithoutValuesAsRead withoutOthers(set, settings);
+    std::vector<int32_t> edited;
+    for (const auto* property : properties)
+        if (find(set.instance, *property))
+            edited.push_back(property->index);
+    return edited;
+}
+
 } // namespace
 
 void applyBufferCredits(FcPortSet& set)
@@ -201,9 +216,13 @@ void applyBufferCredits(FcPortSet& set)
     const auto* reserved = set.changes.reservedCredits;
     if (!enabled)
         return;
-    const bool isNew =
-        reserved && !(isAsRead(set, *reserved->id) && (numberIn(reserved) == unknown || isAsRead(set, *enabled->id)));
-    const int32_t credits = isNew ? numberIn(reserved) : -1; // -1: as they are
+    const auto edited =
+        editedOf(set, {&ZORVANT_SWITCHFCPORT_BBCREDITSENABLED_ID, &ZORVANT_SWITCHFCPORT_RESVBBCREDITS_ID},
+                 {&ZORVANT_SWITCHFCPORT_FPORTBUFFERS_ID}, Setting::WhatDecides);
+    if (edited.empty())
+        return;
+    const bool isKnown = numberIn(reserved, unknown) != unknown || edited.back() == SWITCHFCPORT_RESVBBCREDITS;
+    const int32_t credits = isKnown ? numberIn(reserved) : -1; // -1: as they are
     const int code = portCfgBuffersUpdate(numberIn(enabled), set.port, credits, set.message());
     if (code == 0 || (code == nothingToChange && !set.isSingle))
         return;
@@ -218,11 +237,15 @@ void applyDistance(FcPortSet& set)
     auto& changes = set.changes;
     if (!changes.distanceMode && !changes.vcLinkInit && !changes.distance)
         return;
-    const auto isEdited = [&](const MOX_Property* property) { return property && !isAsRead(set, *property->id); };
-    const bool hasNewDistance = isEdited(changes.distance) || isEdited(changes.frameSize);
-    const bool hasNewCredits = isEdited(changes.distanceCredits);
-    if (!hasNewDistance && !hasNewCredits && !isEdited(changes.distanceMode) && !isEdited(changes.vcLinkInit))
+    const Setting::Properties parts = {&ZORVANT_SWITCHFCPORT_LINKDISTANCE_ID, &ZORVANT_SWITCHFCPORT_VCXLTLINKINIT_ID,
+                                       &ZORVANT_SWITCHFCPORT_ESTIMATEDDISTANCE_ID, &ZORVANT_SWITCHFCPORT_FRAMESIZE_ID,
+                                       &ZORVANT_SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS_ID};
+    const auto edited = editedOf(set, parts, parts, Setting::ThisSetting);
+    if (edited.empty())
         return;
+    const auto isEdited = [&](int32_t part) { return std::ranges::count(edited, part) > 0; };
+    const bool hasNewDistance = isEdited(SWITCHFCPORT_ESTIMATEDDISTANCE) || isEdited(SWITCHFCPORT_FRAMESIZE);
+    const bool hasNewCredits = isEdited(SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS);
     if (changes.distanceMode && !mayHaveLongDistance(set))
         return;
     const int32_t mode = changes.distanceMode ? numberIn(changes.distanceMode) : fportDistance(set.handle, set.port);

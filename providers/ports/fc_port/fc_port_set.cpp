@@ -4,15 +4,15 @@
 //    property of a setting disagree (`twoForms`).
 // 2. A reset comes first, wherever it stands in the request. Every other value then counts, but of a whole object only
 //    those that were edited.
-// 3. Values that were only sent back as they were read are taken out where they would do harm (`ordersIfEdited` and the
-//    lists after it). A value that is sent alone stays.
+// 3. Values that were only sent back as they were read are taken out where they would do harm (`ordersIfEdited`). One
+//    that is sent alone stays.
 // 4. The properties' rules run in the order of the request. Each changes the port, or notes its value in FcPortChanges.
 // 5. `stepsAfterwards` apply what was noted, unless a rule or an earlier step has ended the Set. `modes` are applied
 //    even then.
 //
 // A new property gets a row in fc_port.def and a rule in the file on its subject. It also belongs into `ordersIfEdited`
-// if the value that a Get shows would be refused, act by itself or undo another one, and into `twoForms` if it replaces
-// an older property.
+// if the value that a Get shows would be refused, act by itself or undo another one, together with the properties that
+// decide about it, and into `twoForms` if it replaces an older property.
 #include "core/kit/as_read.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/settle.h"
@@ -104,102 +104,120 @@ std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t por
     return std::nullopt;
 }
 
-using Settings = std::initializer_list<Setting>;
+using Settings = std::vector<Setting>;
 
-// These are orders only if they are edited: as they were read, they would be refused, act by themselves or undo others.
-constexpr Settings ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
-                                     &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID,
-                                     &ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID,
-                                     &ZORVANT_SWITCHFCPORT_PORTDECOM_ID,
-                                     &ZORVANT_SWITCHFCPORT_PORTTYPE_ID,
-                                     &ZORVANT_SWITCHFCPORT_AUTOSENSE_ID,
-                                     &ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID,
-                                     &ZORVANT_SWITCHFCPORT_MAXAUTONEGSPEED_ID,
-                                     &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBO_ID,
-                                     &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBOREST_ID,
-                                     &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBORESTSTR_ID,
-                                     &ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID,
-                                     &ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID,
-                                     &ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID,
-                                     &ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISNPORTENABLEDV2_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKED_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKEDV2_ID,
-                                     &ZORVANT_SWITCHFCPORT_FCROUTERPORTCOST_ID,
-                                     &ZORVANT_SWITCHFCPORT_FCRROUTERPORTCOST_ID,
-                                     &ZORVANT_SWITCHFCPORT_EXPORTFABRICID_ID,
-                                     &ZORVANT_SWITCHFCPORT_EXPORTEDGEFABRICID_ID,
-                                     &ZORVANT_SWITCHFCPORT_EXPORTDOMAINID_ID,
-                                     &ZORVANT_SWITCHFCPORT_EXPORTEDGEDOMAINID_ID,
-                                     &ZORVANT_SWITCHFCPORT_EXPORTRATOV_ID,
-                                     &ZORVANT_SWITCHFCPORT_EXPORTEDTOV_ID,
-                                     &ZORVANT_SWITCHFCPORT_EXPORTPIDFORMAT_ID,
-                                     &ZORVANT_SWITCHFCPORT_EXPORTINTEROPMODE_ID,
-                                     &ZORVANT_SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISNPIVENABLED_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISNPIVENABLEDV2_ID,
-                                     &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID,
-                                     &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMITREST_ID,
-                                     &ZORVANT_SWITCHFCPORT_RATELIMIT_ID,
-                                     &ZORVANT_SWITCHFCPORT_RATELIMITREST_ID,
-                                     &ZORVANT_SWITCHFCPORT_CSCTLENABLED_ID,
-                                     &ZORVANT_SWITCHFCPORT_CSCTLENABLEDREST_ID,
-                                     &ZORVANT_SWITCHFCPORT_CSCTLENABLEDRESTV2_ID,
-                                     &ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESS_ID,
-                                     &ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESSV2_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISMIRRORPORT_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISMIRRORPORTREST_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISMIRRORPORTRESTV2_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISPORTFECENABLED_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISPORTTTSENABLED_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISPORTFEC10G16G_ID,
-                                     &ZORVANT_SWITCHFCPORT_ISPORTFEC10G16GV2_ID,
-                                     &ZORVANT_SWITCHFCPORT_PORTBEACON_ID,
-                                     &ZORVANT_SWITCHFCPORT_PORTPEERBEACON_ID,
-                                     &ZORVANT_SWITCHFCPORT_PORTPEERBEACONREST_ID};
-
-// Likewise, but not beside a reset: then they read 0, though the port is still down.
-constexpr Settings persistentStates = {&ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID,
-                                       &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID};
-
-// These disable the port also as they were read, unless the request says whether it is enabled.
-constexpr Settings reasonsThatDisable = {&ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
-                                         &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID};
-
-// The speed as it was read does not undo the order to negotiate it.
-constexpr Settings speeds = {&ZORVANT_SWITCHFCPORT_SPEED_ID, &ZORVANT_SWITCHFCPORT_PROTOCOLSPEED_ID};
-
-bool negotiates(const MOX_Instance& instance)
+// A whole object has properties that no request can set, or a `RequestedState` that none can order.
+bool isWhole(const MOX_Instance& instance)
 {
-    return findInteger(instance, ZORVANT_SWITCHFCPORT_AUTOSENSE_ID) == 1 ||
-           findInteger(instance, ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID) == 1;
+    return showsNoRequest(instance) || std::ranges::any_of(instance.properties, [](const auto& property) {
+               return !property->id->isKey && !fcPortRules().canChange(property->id->index);
+           });
 }
 
-using Properties = std::vector<Setting>;
-
-// Returns the properties of a whole object, which has some that no request can set, or a `RequestedState` that none can
-// order. Of any other, returns none.
-Properties propertiesIfWhole(const MOX_Instance& instance)
+// Beside a reset, every value is an order. But of a whole object, only those that were edited are.
+Settings ordersBesideReset(const MOX_Instance& instance)
 {
-    Properties all;
+    Settings all;
     for (const auto& property : instance.properties)
         if (!property->id->isKey)
-            all.emplace_back(ZORVANT_SWITCHFCPORT_properties[property->id->index].id);
-    const auto canChange = [](const Setting& property) { return fcPortRules().canChange(property.forms[0]->index); };
-    return std::ranges::all_of(all, canChange) && !showsNoRequest(instance) ? Properties() : all;
+            all.push_back({{ZORVANT_SWITCHFCPORT_properties[property->id->index].id},
+                           {&ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID},
+                           Setting::ThisSetting});
+    return all;
 }
 
-Properties onlyOrdersIfEdited(const FcPortSet& set, bool resets)
+constexpr Setting::Properties speeds = {&ZORVANT_SWITCHFCPORT_SPEED_ID, &ZORVANT_SWITCHFCPORT_PROTOCOLSPEED_ID};
+constexpr Setting::Properties eportModes = {&ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID,
+                                            &ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID,
+                                            &ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID};
+constexpr Setting::Properties errorCorrection = {&ZORVANT_SWITCHFCPORT_ISPORTFEC10G16G_ID,
+                                                 &ZORVANT_SWITCHFCPORT_ISPORTFEC10G16GV2_ID};
+
+// These are orders only if they are edited: as they were read, they would be refused, act by themselves or undo others.
+Settings ordersIfEdited(const FcPortSet& set, bool resets)
 {
+    using enum Setting::Winner;
     if (set.isSingle)
         return {};
-    Properties all(resets ? Settings{} : persistentStates);
-    all.insert(all.end(), ordersIfEdited.begin(), ordersIfEdited.end());
-    if (!propertiesIfWhole(set.instance).empty()) // any other request orders it, also as it was read
-        all.emplace_back(&ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID);
+    const auto ifIs = [&](int64_t value, const MOX_PropertyDesc& one) {
+        return findInteger(set.instance, one) == value ? &one : nullptr;
+    };
+    const bool hasState = find(set.instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID);
+    Settings all = {
+        {{&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID, &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID},
+         {ifIs(1, ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID),
+          ifIs(1, ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), &ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
+          &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID, &ZORVANT_SWITCHFCPORT_PORTDECOM_ID}},
+        // After a reset they read 0, though the port is still down.
+        {{&ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID, &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID},
+         {&ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID, &ZORVANT_SWITCHFCPORT_PORTDECOM_ID},
+         LaterInRequest,
+         resets},
+        // The reason disables the port also as it was read, unless the request says whether it is enabled.
+        {{&ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID, &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID},
+         {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID, &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID,
+          &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID, &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID},
+         LaterInRequest,
+         !hasState},
+        {{&ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID},
+         {ifIs(2, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID), ifIs(1, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID),
+          ifIs(0, ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID),
+          ifIs(0, ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), &ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
+          &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID}},
+        &ZORVANT_SWITCHFCPORT_PORTDECOM_ID,
+        // The speed as it was read ends the negotiation, unless that was ordered.
+        {speeds,
+         {ifIs(1, ZORVANT_SWITCHFCPORT_AUTOSENSE_ID), ifIs(1, ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID)},
+         ThisSetting,
+         true},
+        {{&ZORVANT_SWITCHFCPORT_AUTOSENSE_ID, &ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID}, speeds, WhatDecides},
+        &ZORVANT_SWITCHFCPORT_MAXAUTONEGSPEED_ID,
+        {{&ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBO_ID, &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBOREST_ID,
+          &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBORESTSTR_ID}},
+        {{&ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, &ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID}},
+        {{&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, eportModes, WhatDecides},
+        {eportModes, {&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, ThisSetting},
+        {{&ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID, &ZORVANT_SWITCHFCPORT_ISNPORTENABLEDV2_ID}},
+        {{&ZORVANT_SWITCHFCPORT_ISEXPORTLOCKED_ID, &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKEDV2_ID}},
+        {{&ZORVANT_SWITCHFCPORT_FCROUTERPORTCOST_ID, &ZORVANT_SWITCHFCPORT_FCRROUTERPORTCOST_ID}},
+        {{&ZORVANT_SWITCHFCPORT_EXPORTFABRICID_ID, &ZORVANT_SWITCHFCPORT_EXPORTEDGEFABRICID_ID}},
+        {{&ZORVANT_SWITCHFCPORT_EXPORTDOMAINID_ID, &ZORVANT_SWITCHFCPORT_EXPORTEDGEDOMAINID_ID}},
+        &ZORVANT_SWITCHFCPORT_EXPORTRATOV_ID,
+        &ZORVANT_SWITCHFCPORT_EXPORTEDTOV_ID,
+        &ZORVANT_SWITCHFCPORT_EXPORTPIDFORMAT_ID,
+        &ZORVANT_SWITCHFCPORT_EXPORTINTEROPMODE_ID,
+        &ZORVANT_SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM_ID,
+        {{&ZORVANT_SWITCHFCPORT_ISNPIVENABLED_ID, &ZORVANT_SWITCHFCPORT_ISNPIVENABLEDV2_ID}},
+        {{&ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID, &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMITREST_ID}},
+        {{&ZORVANT_SWITCHFCPORT_RATELIMIT_ID, &ZORVANT_SWITCHFCPORT_RATELIMITREST_ID}},
+        {{&ZORVANT_SWITCHFCPORT_CSCTLENABLED_ID, &ZORVANT_SWITCHFCPORT_CSCTLENABLEDREST_ID,
+          &ZORVANT_SWITCHFCPORT_CSCTLENABLEDRESTV2_ID}},
+        {{&ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESS_ID, &ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESSV2_ID}},
+        {{&ZORVANT_SWITCHFCPORT_ISMIRRORPORT_ID, &ZORVANT_SWITCHFCPORT_ISMIRRORPORTREST_ID,
+          &ZORVANT_SWITCHFCPORT_ISMIRRORPORTRESTV2_ID}},
+        {{&ZORVANT_SWITCHFCPORT_TRUNK_ENABLED_ID, &ZORVANT_SWITCHFCPORT_ISTRUNKABLE_ID,
+          &ZORVANT_SWITCHFCPORT_ISTRUNKABLEV2_ID}},
+        {{&ZORVANT_SWITCHFCPORT_ISPORTFECENABLED_ID}, errorCorrection, ThisSetting},
+        {errorCorrection, {&ZORVANT_SWITCHFCPORT_ISPORTFECENABLED_ID}, WhatDecides},
+        &ZORVANT_SWITCHFCPORT_ISPORTTTSENABLED_ID,
+        {{&ZORVANT_SWITCHFCPORT_FPORTBUFFERS_ID},
+         {&ZORVANT_SWITCHFCPORT_BBCREDITSENABLED_ID, &ZORVANT_SWITCHFCPORT_RESVBBCREDITS_ID},
+         ThisSetting},
+        // This is an order also as it was read, but that of a whole object does not undo edited credits.
+        {{&ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID},
+         {isWhole(set.instance) ? &ZORVANT_SWITCHFCPORT_EPORTCREDITS_ID : nullptr},
+         ThisSetting,
+         true},
+        &ZORVANT_SWITCHFCPORT_PORTBEACON_ID,
+        {{&ZORVANT_SWITCHFCPORT_PORTPEERBEACON_ID, &ZORVANT_SWITCHFCPORT_PORTPEERBEACONREST_ID}},
+        {{&ZORVANT_SWITCHFCPORT_PORTTYPE_ID},
+         {&ZORVANT_SWITCHFCPORT_DPORTCFG_ID, &ZORVANT_SWITCHFCPORT_DPORTCFGV2_ID, &ZORVANT_SWITCHFCPORT_ISSIMPORT_ID,
+          &ZORVANT_SWITCHFCPORT_ISSIMPORTV2_ID}},
+    };
+    // The type of a port changes with its link, and so with all of them.
+    for (size_t i = 0, count = all.size(); i < count; ++i)
+        if (const auto& forms = all[i].forms; !all[i].isOrderAsRead)
+            all.push_back({{&ZORVANT_SWITCHFCPORT_PORTTYPE_ID}, {forms[0], forms[1], forms[2]}});
     return all;
 }
 
@@ -323,7 +341,8 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
     }
     FcPortSet set(session, *instance, *port, settings);
     const bool resets = findInteger(*instance, ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0;
-    const WithoutValuesAsRead editedBefore(set, resets ? propertiesIfWhole(*instance) : Properties());
+    const WithoutValuesAsRead editedBefore(set,
+                                           resets && isWhole(*instance) ? ordersBesideReset(*instance) : Settings());
     if (resets) {
         set.property = find(*instance, ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID);
         resetPort(set);
@@ -331,10 +350,7 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         if (set.settings.status != 0)
             refuseObject(set, settingsNotRead);
     }
-    const bool hasState = find(*instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != nullptr;
-    const WithoutValuesAsRead withoutReasons(set, hasState ? reasonsThatDisable : Settings{});
-    const WithoutValuesAsRead edited(set, onlyOrdersIfEdited(set, resets));
-    const WithoutValuesAsRead withoutSpeeds(set, negotiates(*instance) ? speeds : Settings{});
+    const WithoutValuesAsRead edited(set, ordersIfEdited(set, resets));
     setProperties(set, fcPortRules());
     for (const auto step : modes) {
         set.message();

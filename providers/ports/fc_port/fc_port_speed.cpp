@@ -1,5 +1,4 @@
 // Zorvant_SwitchFCPort: the speed of the link, and the speeds that the ports of an octet share.
-#include "core/kit/repeated_set.h"
 #include "platform/events.h"
 #include "platform/text/words.h"
 #include "providers/ports/fc_port/classes.h"
@@ -224,28 +223,12 @@ int32_t codeOfNumber(int64_t bitsPerSecond)
     }
 }
 
-// The code for the speed that a Get shows.
-int32_t speedNow(const FcPortSet& set)
-{
-    const auto* rate = rateOf(fportGetBaudrate(set.handle, set.port));
-    const int32_t code = codeWhere([&](const Speed& speed) { return rate && speed.gigabits == rate->gigabits; });
-    return code == UnknownSpeed ? int32_t{Negotiated} : code;
-}
-
-// The speed as it was read is an order, too, which ends the negotiation. But it does not undo an edited one.
-void chooseSpeed(FcPortSet& set, int32_t code)
-{
-    auto& speed = set.changes.speed;
-    if (!speed.property || !givesWay(set.descriptor(), code == speedNow(set)))
-        speed = {code, set.property};
-}
-
 void setSpeed(FcPortSet& set)
 {
     const int32_t code = codeOfNumber(set.integer());
     if (code == UnknownSpeed)
         return set.reportInvalid("invalid parameter");
-    chooseSpeed(set, code);
+    set.changes.speed = {code, set.property};
 }
 
 int32_t getSpeedFromProtocolSpeedStr(std::string_view text)
@@ -256,7 +239,7 @@ int32_t getSpeedFromProtocolSpeedStr(std::string_view text)
 // An unknown speed is passed on, and refused by the platform.
 void setProtocolSpeed(FcPortSet& set)
 {
-    chooseSpeed(set, getSpeedFromProtocolSpeedStr(set.text()));
+    set.changes.speed = {getSpeedFromProtocolSpeedStr(set.text()), set.property};
 }
 
 // REST clients cannot change the negotiation with this property.

@@ -1,6 +1,8 @@
+#include "platform/switch/switch_records.h"
 #include "platform/system/settle.h"
 #include "tarix/port.h"
 #include "tarix/port_config.h"
+#include "tarix/port_state.h"
 #include "tests/providers/ports/fc_port_test.h"
 #include "tarix/standin/ficon/ficon.h"
 #include "tarix/standin/fcr/router.h"
@@ -283,6 +285,79 @@ TEST_F(FcPortChangeTest, OneValueOfAWholePortIsEdited)
         EXPECT_EQ(value("0/5", "IsPersistentlyDisabled"), "0");
         EXPECT_EQ(isDisabled(5), property == "EnabledStateRest");
     }
+}
+
+// A client that gets no answer sends the same request again.
+TEST_F(FcPortChangeTest, ARepeatedRequestChangesNothing)
+{
+    const Values changes[] = {
+        {{"portPELKpersistentDisableReason", "1"}, {"IsPersistentlyDisabled", "0"}},
+        {{"Speed", "16000000000"}, {"AutoSense", "1"}},
+        {{"TRUNK_ENABLED", "0"}, {"IsTrunkable", "1"}},
+        {{"fportbuffers", "16"}, {"BBCreditsEnabled", "0"}},
+        {{"BBCreditsEnabled", "1"}, {"ResvBBCredits", "8"}, {"fportbuffers", "0"}},
+        {{"EportCredits", "12"}, {"EportCreditState", "1"}},
+        {{"EportDisable", "1"}, {"EPortFeatureStatus", "2"}},
+    };
+    const auto expectSameTwice = [&](const Values& request) {
+        const auto before = read("SwitchFCPort", {{"SlotPort", "0/5"}});
+        EXPECT_EQ(change("0/5", request), "");
+        const auto after = read("SwitchFCPort", {{"SlotPort", "0/5"}});
+        EXPECT_NE(after, before);
+        EXPECT_EQ(change("0/5", request), "");
+        EXPECT_EQ(read("SwitchFCPort", {{"SlotPort", "0/5"}}), after);
+        tarix::reset();
+    };
+    for (const auto& request : changes) {
+        SCOPED_TRACE(request[0].first);
+        expectSameTwice(request);
+    }
+
+    const Values edits[] = {
+        {{"EnabledStateRest", "0"}},
+        {{"IsPersistentlyDisabled", "1"}, {"IsPersistentlyDisabledV2", "1"}},
+        {{"portPELKDisableReason", "1"}},
+        {{"portPELKpersistentDisableReason", "1"}},
+        {{"PortDecom", "1"}},
+        {{"AutoSense", "0"}},
+        {{"Octetspeedcombo", "1"}},
+        {{"lostovmode", "1"}},
+        {{"EportDisable", "1"}},
+        {{"EPortFeatureStatus", "1"}},
+        {{"TRUNK_ENABLED", "0"}},
+        {{"NPIVLoginLimit", "100"}},
+        {{"CSCTLEnabled", "1"}},
+        {{"IsMirrorPort", "1"}},
+        {{"PortPeerBeacon", "1"}},
+        {{"BBCreditsEnabled", "1"}},
+        {{"fportbuffers", "16"}},
+        {{"EportCredits", "12"}},
+        {{"EportCreditState", "1"}},
+        {{"LinkDistance", "3"}},
+    };
+    const auto whole = read("SwitchFCPort", {{"SlotPort", "0/5"}});
+    for (const auto& edited : edits) {
+        SCOPED_TRACE("a whole object with " + edited[0].first);
+        expectSameTwice(Values(whole.begin(), whole.end()) + edited);
+    }
+}
+
+TEST_F(FcPortChangeTest, ARepeatedRequestUndoesWhatSomethingElseHasChanged)
+{
+    session.flags = MOX_SESSION_REST;
+    const Values up{{"EnabledStateRest", "1"}, {"NPIVLoginLimitRest", "100"}};
+    EXPECT_EQ(change("0/5", up), "");
+    for (const int reason : {0, 1}) { // by a command, and by the monitoring suite
+        EXPECT_EQ(fportDoDisable(switchHandle(), 5, 2, reason), 0);
+        EXPECT_TRUE(isDisabled(5));
+        EXPECT_EQ(change("0/5", up), "");
+        EXPECT_FALSE(isDisabled(5));
+    }
+    const Values combination{{"OctetspeedcomboRest", "1"}, {"NPIVLoginLimitRest", "100"}};
+    EXPECT_EQ(change("0/8", combination), "");
+    EXPECT_EQ(change("0/9", {{"OctetspeedcomboRest", "3"}}), "");
+    EXPECT_EQ(change("0/8", combination), "");
+    EXPECT_EQ(value("0/8", "OctetspeedcomboRest"), "1");
 }
 
 // A change that fails is reported, and the same request completes it later.
