@@ -193,7 +193,9 @@ MOX_Result mox::mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* 
 {
     FabricSet set(session, *instance);
     // The priority as it was read is no reason to refuse when principal selection is turned off, which ends it.
-    const WithoutValuesAsRead edited(set, {&ZORVANT_CONFIGUREFABRIC_PRINCIPALPRIORITY_ID});
+    const WithoutValuesAsRead edited(set, {{{&ZORVANT_CONFIGUREFABRIC_PRINCIPALPRIORITY_ID},
+                                            {&ZORVANT_CONFIGUREFABRIC_FABRICPRINCIPAL_ID},
+                                            Setting::ThisSetting}});
     setProperties(set, rules);
     if (!set.stopped && set.priority)
         changePriority(set);

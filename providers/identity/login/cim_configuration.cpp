@@ -79,11 +79,14 @@ std::optional<std::string_view> knownWord(const ObjectRequest& request, const MO
     return text;
 }
 
-// Whether the request turns a login service off while this mode of it is in force. A mode that was read and comes back
-// beside the "OFF" must not turn the service on again.
-bool turnsOff(const MOX_PropertyDesc& local, std::optional<std::string_view> state, int mode)
+// Of an "OFF" and a mode of the same login service, one comes back as it was read and gives way: the mode if it is in
+// force, else the "OFF". Returns whether the "OFF" remains.
+bool turnsOff(const MOX_PropertyDesc& state, const MOX_PropertyDesc& local, int mode)
 {
-    return state && saysOff(*state) && givesWay(local, secIsAuthTypeEnabled(mode) > 0);
+    const bool hasTurnedOn = givesWay(state, false);
+    const bool does = givesWay(local, !hasTurnedOn && secIsAuthTypeEnabled(mode) > 0);
+    givesWay(state, !does);
+    return does;
 }
 
 // Goes back to local accounts if the login service is in force, and leaves another service alone. Returns 0, or the
@@ -332,15 +335,15 @@ MOX_Result mox::mox_EnumerateRadiusConfigInstanceKeys(MOX_Session* session, cons
 MOX_Result mox::mox_SetRadiusCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    const auto state = knownWord(request, ZORVANT_RADIUS_CONFIG_STATE_ID, saysOn);
-    const auto local = knownWord(request, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID,
-                                 [](std::string_view text) { return findWord(radiusModes, text) != nullptr; });
-    const auto mode = valueOfWord(radiusModes, local.value_or(""));
-    const bool isLocalAsRead = mode && turnsOff(ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID, state, *mode);
+    auto state = knownWord(request, ZORVANT_RADIUS_CONFIG_STATE_ID, saysOn);
+    auto local = knownWord(request, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID,
+                           [](std::string_view text) { return findWord(radiusModes, text) != nullptr; });
+    if (const auto mode = valueOfWord(radiusModes, local.value_or("")); mode && state && saysOff(*state))
+        (turnsOff(ZORVANT_RADIUS_CONFIG_STATE_ID, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID, *mode) ? local : state).reset();
     if (state)
         setRadiusState(request, *state);
     changeOrder(request, ZORVANT_RADIUS_CONFIG_CHANGEORDER_ID, SEC_RADIUS);
-    if (local && !isLocalAsRead)
+    if (local)
         setRadiusLocal(request, *local);
     return success();
 }
@@ -360,16 +363,17 @@ MOX_Result mox::mox_EnumerateTacacsConfigInstanceKeys(MOX_Session* session, cons
 MOX_Result mox::mox_SetTacacsCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    const auto state = knownWord(request, ZORVANT_TACACSCONFIG_STATE_ID, saysOn);
-    const auto local = knownWord(request, ZORVANT_TACACSCONFIG_LOCAL_ID, [](std::string_view text) {
+    auto state = knownWord(request, ZORVANT_TACACSCONFIG_STATE_ID, saysOn);
+    auto local = knownWord(request, ZORVANT_TACACSCONFIG_LOCAL_ID, [](std::string_view text) {
         return findWord(tacacsModes, text, Match::AnyCase) != nullptr;
     });
     const auto* mode = findWord(tacacsModes, local.value_or(""), Match::AnyCase);
-    const bool isLocalAsRead = mode && turnsOff(ZORVANT_TACACSCONFIG_LOCAL_ID, state, mode->value);
+    if (mode && state && saysOff(*state))
+        (turnsOff(ZORVANT_TACACSCONFIG_STATE_ID, ZORVANT_TACACSCONFIG_LOCAL_ID, mode->value) ? local : state).reset();
     if (state)
         setTacacsState(request, *state, local && !local->empty() && saysOff(*local));
     changeOrder(request, ZORVANT_TACACSCONFIG_SERVERORDER_ID, SEC_TACACS);
-    if (mode && !isLocalAsRead)
+    if (mode && local)
         enableAuthType(request, ZORVANT_TACACSCONFIG_LOCAL_ID, *mode);
     return success();
 }

@@ -173,10 +173,14 @@ int keepNewMembers(const GroupChange& change)
         return [&](const auto& port) { return std::ranges::count(list, port) > 0; };
     };
     const bool hasAll = std::ranges::all_of(known, isIn(given));
+    const bool isNewPattern = configured->feature != change.group->feature ||
+                              textOfField(configured->pattern) != textOfField(change.group->pattern);
     std::vector<std::string> members;
-    for (size_t i = 0; i < given.size(); ++i)
-        if (!givesWay(ZORVANT_QMTGROUP_MEMBER_ID, hasAll && isIn(known)(given[i]), static_cast<int32_t>(i)))
+    for (size_t i = 0; i < given.size(); ++i) {
+        const bool isAsRead = hasAll && isIn(known)(given[i]);
+        if (!givesWay(ZORVANT_QMTGROUP_MEMBER_ID, isAsRead && isNewPattern, static_cast<int32_t>(i)) && !isAsRead)
             members.push_back(given[i]);
+    }
     copyText(change.group->members, joinList(members));
     return code;
 }

@@ -177,9 +177,6 @@ void setSeverity(RuleSet& set)
 
 void setTimeout(RuleSet& set)
 {
-    const bool isForNewUnit = !set.hasTimeout && find(set.instance, ZORVANT_QMTRULE_UQTUNIT_ID);
-    if (!set.creates() && !set.isRest() && !isForNewUnit && isAsRead(set, set.descriptor()))
-        return;
     const auto text =
         set.descriptor().index == QMTRULE_UQTTIME ? std::string(set.text()) : std::to_string(set.integer());
     putField(set, set.rule.unquarantineTimeout, text, MD_BAD_UNQUARANTINE_TIMEOUT);
@@ -339,9 +336,18 @@ MOX_Result mox_SetQMTRuleInstance(MOX_Session* session, MOX_Instance* instance, 
     const auto leaveUnchanged = [](auto&... fields) { (copyText(fields, MD_UNCHANGED), ...); };
     leaveUnchanged(rule.actions, rule.group, rule.monitor, rule.timeBase, rule.threshold, rule.logicalOperator,
                    rule.libraryText, rule.toggleTime, rule.quietTime, rule.severity, rule.unquarantineTimeout);
-    const WithoutValuesAsRead edited(set, {&ZORVANT_QMTRULE_ACTION_ID, &ZORVANT_QMTRULE_ACTIONSLIST_ID,
-                                           &ZORVANT_QMTRULE_UQTUNIT_ID, &ZORVANT_QMTRULE_QUIETTIMECLEAR_ID,
-                                           &ZORVANT_QMTRULE_QTCLEAR_ID, &ZORVANT_QMTRULE_CLONERULENAME_ID});
+    const WithoutValuesAsRead edited(set, {{&ZORVANT_QMTRULE_ACTION_ID, &ZORVANT_QMTRULE_ACTIONSLIST_ID},
+                                           {{&ZORVANT_QMTRULE_UQTUNIT_ID}, // shown only for rules that end a quarantine
+                                            {&ZORVANT_QMTRULE_ACTION_ID, &ZORVANT_QMTRULE_ACTIONSLIST_ID},
+                                            Setting::ThisSetting},
+                                           &ZORVANT_QMTRULE_QUIETTIMECLEAR_ID,
+                                           &ZORVANT_QMTRULE_QTCLEAR_ID,
+                                           &ZORVANT_QMTRULE_CLONERULENAME_ID});
+    const bool hasNewUnit = find(*instance, ZORVANT_QMTRULE_UQTUNIT_ID); // for the timeout, even if that is as read
+    const bool clears = findInteger(*instance, ZORVANT_QMTRULE_UQRTCLEAR_ID).value_or(0);
+    const Setting timeout({&ZORVANT_QMTRULE_UQTTIME_ID, &ZORVANT_QMTRULE_UQTTIMEV2_ID},
+                          {clears ? &ZORVANT_QMTRULE_UQRTCLEAR_ID : nullptr}, Setting::LaterInRequest, hasNewUnit);
+    const WithoutValuesAsRead editedTimeout(set, {timeout});
     check(setProperties(set, rules));
 
     int status = 0;

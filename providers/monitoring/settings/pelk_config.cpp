@@ -38,9 +38,9 @@ void mox_validatePELKConfigKeyProperty(const ObjectRequest& request)
 // ---- Get
 
 // A setting that the library returns as a text. `isKnown` is false if it could not be read.
-struct Setting {
-    Setting() = default;
-    Setting(char* given, int status) : text(takeText(given)), isKnown(text || status >= 0) {}
+struct StoredText {
+    StoredText() = default;
+    StoredText(char* given, int status) : text(takeText(given)), isKnown(text || status >= 0) {}
 
     std::optional<std::string> text;
     bool isKnown = true;
@@ -62,7 +62,7 @@ struct ConfigGet : PropertyGet {
         sender = read(md_config_get_from_address);
     }
 
-    static Setting read(char* (*ask)(int*))
+    static StoredText read(char* (*ask)(int*))
     {
         int status = 0;
         char* text = ask(&status);
@@ -81,11 +81,11 @@ struct ConfigGet : PropertyGet {
         return *actionText;
     }
 
-    Setting relayHost, domain, recipients, sender;
+    StoredText relayHost, domain, recipients, sender;
     std::optional<std::string> actionText;
 };
 
-template <Setting ConfigGet::*setting>
+template <StoredText ConfigGet::*setting>
 void getIfSet(ConfigGet& get)
 {
     const auto& [text, isKnown] = get.*setting;
@@ -385,9 +385,13 @@ MOX_Result mox_SetPELKConfigInstance(MOX_Session* session, MOX_Instance* instanc
 {
     ConfigSet set(session, *instance);
     mox_validatePELKConfigKeyProperty(set);
-    const WithoutValuesAsRead edited(set,
-                                     {&ZORVANT_PELKCONFIG_EMAIL_ID, &ZORVANT_PELKCONFIG_TESTEMAIL_ID,
-                                      &ZORVANT_PELKCONFIG_FPORTFPIPOLICY_ID, &ZORVANT_PELKCONFIG_EPORTFPIPOLICY_ID});
+    // The older property of the recipients is applied last.
+    const WithoutValuesAsRead edited(
+        set, {{{&ZORVANT_PELKCONFIG_EMAIL_ID}, {&ZORVANT_PELKCONFIG_EMAILV2_ID}, Setting::ThisSetting},
+              {{&ZORVANT_PELKCONFIG_EMAILV2_ID}, {&ZORVANT_PELKCONFIG_EMAIL_ID}, Setting::WhatDecides},
+              &ZORVANT_PELKCONFIG_TESTEMAIL_ID,
+              &ZORVANT_PELKCONFIG_FPORTFPIPOLICY_ID,
+              &ZORVANT_PELKCONFIG_EPORTFPIPOLICY_ID});
     check(setProperties(set, rules));
     applyActions(set);
     applyFpiProfiles(set);

@@ -39,7 +39,8 @@ TEST_F(FabricSettingsTest, PrincipalSelectionIsReadBack)
     EXPECT_EQ(change({{"FabricPrincipal", "1"}}), "") << "it is on already";
     EXPECT_EQ(selection().priority, 10);
     EXPECT_EQ(change({{"FabricPrincipal", "0"}, {"PrincipalPriority", "0x0b"}}), priorityWhileDisabling);
-    EXPECT_EQ(change({{"FabricPrincipal", "0"}, {"PrincipalPriority", "0x0a"}}), "") << "as it was read";
+    for (const char* time : {"first", "again"})
+        EXPECT_EQ(change({{"FabricPrincipal", "0"}, {"PrincipalPriority", "0x0a"}}), "") << "as it was read, " << time;
     EXPECT_FALSE(selection().enabled);
     EXPECT_EQ(commits(), 0u);
 }

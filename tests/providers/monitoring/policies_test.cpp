@@ -115,14 +115,18 @@ TEST_F(Policies, InAWholeRuleOnlyWhatWasEditedCounts)
         {{{"uqttime", "3"}}, {"uqttimeV2", "3"}},
         {{{"uqtunit", "min"}}, {"uqttimeV2", "180"}},
         {{{"uqttimeV2", "2"}, {"uqtunit", "min"}}, {"uqttime", "120"}},
-        {{{"uqrtclear", "1"}}, {"uqttimeV2", "0"}},
+        {{{"uqrtclear", "1"}, {"Action", "RASLOG"}}, {"uqttimeV2", "0"}},
         {{{"Action", "RASLOG,SNMP"}}, {"Action", "RASLOG,SNMP"}},
         {{{"ActionsList", "EMAIL=1"}}, {"Action", "EMAIL"}},
         {{{"QuietTimeClear", "1"}}, {"QuietTime", "0"}},
     };
     for (const auto& [edited, shown] : cases) {
-        EXPECT_EQ(edit(rule, key, edited), "") << edited[0].first;
-        EXPECT_VALUES(read(rule, key), shown);
+        const auto asRead = read(rule, key);
+        for (const char* time : {"first", "again"}) {
+            EXPECT_EQ(change(rule, Values(asRead.begin(), asRead.end()) + edited), "")
+                << edited[0].first << " " << time;
+            EXPECT_PRED_FORMAT2(hasValues, read(rule, key), {shown}) << time;
+        }
     }
     EXPECT_EQ(edit(rule, key, {{"cloneRuleName", "twin"}}), "");
     EXPECT_VALUES(read(rule, {{"RuleName", "twin"}}), {"Action", "EMAIL"}, {"validateFlag", "1"});
@@ -145,6 +149,11 @@ TEST_F(Policies, PortsThatAPatternSelectsDoNotBecomeFixedMembers)
     EXPECT_VALUES(read(group, {{"GroupName", "hosts"}}), {"Member", "member=0/3|member=0/9"});
     EXPECT_EQ(change(group, hosts("port[4]", {"0/3", "0/9", "0/10"})), "");
     EXPECT_VALUES(read(group, {{"GroupName", "hosts"}}), {"Member", "member=0/4|member=0/9|member=0/10"});
+    for (const char* time : {"first", "after somebody else has removed the port"}) {
+        EXPECT_EQ(change(group, hosts("port[4]", {"0/4", "0/9", "0/10"})), "");
+        EXPECT_VALUES(read(group, {{"GroupName", "hosts"}}), {"Member", "member=0/4|member=0/9|member=0/10"}) << time;
+        state<tarix::MonitoringStore>().groups.at("hosts").added = {"9"};
+    }
     EXPECT_EQ(change(group, {{"GroupName", "hosts"}, {"Member", members({""})}}), "");
     EXPECT_VALUES(read(group, {{"GroupName", "hosts"}}), {"Member", "member=0/4"});
 

@@ -91,6 +91,14 @@ TEST_F(Settings, InWholeSettingsOnlyWhatWasEditedCounts)
     EXPECT_EQ(edit(config, key, {{"email", "c@x.org"}}), "");
     EXPECT_VALUES(read(config, key), {"emailV2", "recipient-address=c@x.org"});
     EXPECT_EQ(state<tarix::MonitoringSettings>().sentMails, Texts());
+
+    for (const auto& edited : Values{{"email", "d@x.org"}, {"emailV2", "recipient-address=e@x.org"}}) {
+        const auto asRead = read(config, key);
+        for (const char* time : {"first", "again"}) {
+            EXPECT_EQ(change(config, Values(asRead.begin(), asRead.end()) + Values{edited}), "") << time;
+            EXPECT_VALUES(read(config, key), edited) << time;
+        }
+    }
 }
 
 TEST_F(Settings, WhatCannotBeReadIsLeftOut)

@@ -1,5 +1,6 @@
 // Clients read an object, edit one value and send the whole object back. In plain sessions, values that the switch does
 // not have or does not show read as empty, 0 or false.
+#include "core/kit/repeated_set.h"
 #include "tarix/security.h"
 #include "tarix/standin/identity/login.h"
 #include "tests/providers/identity/access/access_test.h"
@@ -41,6 +42,37 @@ TEST_F(SentBackTest, OnlyTheEditedValueChanges)
                     {{{"Server", "192.0.2.41"}, {"Secret", ""}}, "The shared secret must have 1 to 128 characters"});
 }
 
+// "OFF" and a mode of the same login service: one of them is edited, and the other comes back as it was read.
+TEST_F(SentBackTest, ARepeatedChangeOfTheLoginModeChangesNothingMore)
+{
+    const struct {
+        const char* before;
+        const char* name;
+        Values values;
+        const char* after;
+    } cases[] = {
+        {"local", "RadiusConfig", {{"radius", "OFF"}, {"local", "radiuslocal"}}, "radius;local"},
+        {"radius;local", "RadiusConfig", {{"radius", "OFF"}, {"local", "radiuslocal"}}, "local"},
+        {"radius;local", "RadiusConfig", {{"radius", "OFF"}, {"local", "radiuslocalbackup"}}, "radius;localbackup"},
+        {"local", "RadiusConfig", {{"radius", "ON"}, {"local", "OFF"}}, "radius"},
+        {"local", "TacacsConfig", {{"state", "OFF"}, {"local", "tacacslocal"}}, "tacacs+;local"},
+        {"tacacs+;local", "TacacsConfig", {{"state", "OFF"}, {"local", "tacacslocal"}}, "local"},
+        {"tacacs+;local", "TacacsConfig", {{"state", "ON"}, {"local", "tacacslocalbackup"}}, "tacacs+;localbackup"},
+    };
+    for (const auto& [before, name, values, after] : cases) {
+        SCOPED_TRACE(name + values[0].second + values[1].second);
+        forgetAllSets();
+        ASSERT_EQ(change("ServerOrder", {{"AuthMode", before}}), "");
+        for (const char* time : {"first", "again"}) {
+            change(name, values);
+            EXPECT_EQ(columns(list("ServerOrder"), "AuthMode"), Texts{after}) << time;
+        }
+        ASSERT_EQ(change("ServerOrder", {{"AuthMode", before}}), "");
+        change(name, values);
+        EXPECT_EQ(columns(list("ServerOrder"), "AuthMode"), Texts{after}) << "after somebody else has undone it";
+    }
+}
+
 TEST_F(SentBackTest, AnObjectKeepsItsSecretForACorrectedRequest)
 {
     const struct {
@@ -58,6 +90,20 @@ TEST_F(SentBackTest, AnObjectKeepsItsSecretForACorrectedRequest)
         EXPECT_NE(run(opcode, name, {secret}), "") << name;
         EXPECT_EQ(textOf(*last->find(secret.first.c_str())), secret.second) << name;
     }
+}
+
+TEST_F(ChassisAccessTest, ARepeatedRequestUndoesWhatSomebodyElseHasChanged)
+{
+    const Value name{"Name", "ada"}, roles{"VFRoleList", "role-id=user=1-128"};
+    const auto rolesNow = [&] { return read("UserConfig", {name})["VFRoleList"]; };
+    EXPECT_EQ(create("UserConfig", {name, {"Password", "New-Pass12"}, roles, {"ChassisAccess", "user"}}), "");
+    EXPECT_EQ(change("UserConfig", {name, roles, {"ChassisAccess", "admin"}}), "");
+    enter(1);
+    EXPECT_EQ(change("UserConfig", {name, {"VFRoleList", "role-id=admin=1-128"}}), "");
+    EXPECT_EQ(rolesNow(), "role-id=admin=1-128");
+    enter(0);
+    EXPECT_EQ(change("UserConfig", {name, roles, {"ChassisAccess", "admin"}}), "");
+    EXPECT_EQ(rolesNow(), roles.second);
 }
 
 TEST_F(ChassisAccessTest, ARoleThatAnAccountLacksIsSentBack)
