@@ -59,15 +59,29 @@ std::vector<const MOX_PropertyDesc*> propertiesAsRead(const ObjectRequest& reque
 // Finds out which values of a request are no orders.
 class Judgement {
 public:
-    Judgement(const ObjectRequest& request, std::span<const Setting> settings) : request(request), settings(settings)
+    Judgement(const ObjectRequest& request, std::span<const Setting> settings)
+        : instance(request.instance), settings(settings), weights(instance.placeOf.size(), Unknown)
     {
+        std::vector<const MOX_PropertyDesc*> given;
+        const auto add = [&](const MOX_PropertyDesc* one) {
+            if (isGiven(one) && std::exchange(weights[one->index], Order) == Unknown)
+                given.push_back(one);
+        };
         for (const auto& setting : settings) {
             if (std::ranges::none_of(setting.forms, [&](const auto* form) { return isGiven(form); }))
                 continue;
-            std::ranges::copy_if(setting.forms, std::back_inserter(given), [&](auto* one) { return isNew(one); });
-            std::ranges::copy_if(setting.decidedBy, std::back_inserter(given), [&](auto* one) { return isNew(one); });
+            std::ranges::for_each(setting.forms, add);
+            std::ranges::for_each(setting.decidedBy, add);
         }
-        asRead = propertiesAsRead(request, given);
+        for (const auto* one : propertiesAsRead(request, given))
+            weights[one->index] = None;
+        for (const auto& setting : settings)
+            for (const auto* form : setting.forms)
+                if (setting.isOrderAsRead && isGiven(form))
+                    weights[form->index] = std::max(weights[form->index], OrderAsRead);
+        for (const auto* one : given)
+            if (gaveWayBefore(*one) == true)
+                weights[one->index] = None;
     }
 
     std::vector<int32_t> valuesToTakeOut() const
@@ -75,40 +89,30 @@ public:
         std::vector<int32_t> out;
         for (const auto& setting : settings)
             for (const auto* form : setting.forms)
-                if (isGiven(form) && isNoOrder(setting, form))
+                if (isGiven(form) && isNoOrder(setting, *form))
                     out.push_back(form->index);
         return out;
     }
 
 private:
-    enum Weight { None, OrderAsRead, Order };
+    enum Weight { Unknown, None, OrderAsRead, Order };
 
-    bool isGiven(const MOX_PropertyDesc* one) const { return one && find(request.instance, *one); }
-    bool isNew(const MOX_PropertyDesc* one) const { return isGiven(one) && std::ranges::count(given, one) == 0; }
-
-    Weight weightOf(const MOX_PropertyDesc* one) const
+    bool isGiven(const MOX_PropertyDesc* one) const
     {
-        if (gaveWayBefore(*one) == true)
-            return None;
-        if (std::ranges::count(asRead, one) == 0)
-            return Order;
-        const bool acts = std::ranges::any_of(settings, [&](const auto& setting) {
-            return setting.isOrderAsRead && std::ranges::count(setting.forms, one) > 0;
-        });
-        return acts ? OrderAsRead : None;
+        return one && instance.localClass && instance.placeOf[one->index] >= 0;
     }
 
-    bool isNoOrder(const Setting& setting, const MOX_PropertyDesc* form) const
+    bool isNoOrder(const Setting& setting, const MOX_PropertyDesc& form) const
     {
-        const Weight own = weightOf(form);
+        const Weight own = weights[form.index];
         Weight others = None;
         bool isUndone = false;
         const auto weigh = [&](const MOX_PropertyDesc* other, Setting::Winner winner) {
-            if (!isGiven(other) || other == form)
+            if (!isGiven(other) || other->index == form.index)
                 return;
-            const bool isLater = find(request.instance, *other)->place > find(request.instance, *form)->place;
-            others = std::max(others, weightOf(other));
-            isUndone |= weightOf(other) == Order &&
+            const bool isLater = instance.placeOf[other->index] > instance.placeOf[form.index];
+            others = std::max(others, weights[other->index]);
+            isUndone |= weights[other->index] == Order &&
                         (winner == Setting::LaterInRequest ? isLater : winner == Setting::WhatDecides);
         };
         for (const auto* other : setting.forms)
@@ -116,17 +120,17 @@ private:
         for (const auto* other : setting.decidedBy)
             weigh(other, setting.winner);
 
-        const bool givesWay = gaveWayBefore(*form).value_or(others > own);
+        const bool givesWay = gaveWayBefore(form).value_or(others > own);
         if (others != None)
-            noteWhetherGivesWay(*form, givesWay);
+            noteWhetherGivesWay(form, givesWay);
         if (own == Order && isUndone)
-            giveWayNextTime(*form);
+            giveWayNextTime(form);
         return givesWay || (own == None && others == None);
     }
 
-    const ObjectRequest& request;
+    const MOX_Instance& instance;
     const std::span<const Setting> settings;
-    std::vector<const MOX_PropertyDesc*> given, asRead;
+    std::vector<Weight> weights; // by the index of the property
 };
 
 void renumber(MOX_Instance& instance)
