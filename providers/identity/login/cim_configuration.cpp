@@ -284,10 +284,12 @@ bool listsFabrics(std::string_view switchRole)
     return switchRole.find('=') != switchRole.npos && validswRole(switchRole);
 }
 
-// The switch OS knows which roles there are, but runs commands for a mapping.
-bool canBeRole(std::string_view switchRole)
+// The switch OS knows which roles there are and how long names may be, but runs commands for a mapping.
+bool canBeMapped(std::string_view ldapRole, std::string_view switchRole)
 {
-    return std::ranges::all_of(switchRole, [](unsigned char c) { return isalnum(c) || strchr("_-.,=", c); });
+    constexpr size_t checkedLength = 64;
+    return !validldapRole(ldapRole.substr(0, checkedLength)) &&
+           std::ranges::all_of(switchRole, [](unsigned char c) { return isalnum(c) || strchr("_-.,=", c); });
 }
 
 // A switch role with a ";" in it removes the mapping, except for roles by fabric: writing back the stored ones changes
@@ -305,7 +307,7 @@ std::optional<mox_obj_err_t> changeMapping(const std::string& ldapRole, const st
     };
     if (std::ranges::any_of(map.entries, isStored))
         return std::nullopt;
-    if (removes ? listsFabrics(switchRole) : ldapRole.empty() || !canBeRole(switchRole))
+    if (removes ? listsFabrics(switchRole) : !canBeMapped(ldapRole, switchRole))
         return securityError(-1, "Invalid input parameter");
     const int code = removes ? secLdapUnmapRole(ldapRole.c_str()) : mapRoleAsEffectiveUser(ldapRole, switchRole);
     return code != 0 ? std::optional(ldapRoleError(code)) : std::nullopt;
