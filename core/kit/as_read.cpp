@@ -41,21 +41,6 @@ bool shows(const MOX_Instance* object, const MOX_Property& given, bool isRest)
            shownTexts(*shown) == shownTexts(given);
 }
 
-// Those of the properties that the request has as they read. Sent alone, a value is always an order.
-std::vector<const MOX_PropertyDesc*> propertiesAsRead(const ObjectRequest& request,
-                                                      std::span<const MOX_PropertyDesc* const> given)
-{
-    std::vector<const MOX_PropertyDesc*> asRead;
-    if (given.empty() || mox_getNumberOfNonKeyProperties(&request.instance) <= 1)
-        return asRead;
-    const bool needsGet = !std::ranges::all_of(given, [](const auto* descriptor) { return isSecret(*descriptor); });
-    const auto object = needsGet ? getObject(request, given) : InstancePtr();
-    std::ranges::copy_if(given, std::back_inserter(asRead), [&](const auto* descriptor) {
-        return shows(object.get(), *find(request.instance, *descriptor), request.isRest());
-    });
-    return asRead;
-}
-
 // Finds out which values of a request are no orders.
 class Judgement {
 public:
@@ -167,6 +152,20 @@ std::vector<std::string> shownTexts(const MOX_Property& property)
     if (texts.size() == 1 && texts[0].empty())
         texts.clear();
     return texts;
+}
+
+std::vector<const MOX_PropertyDesc*> propertiesAsRead(const ObjectRequest& request,
+                                                      std::span<const MOX_PropertyDesc* const> given)
+{
+    std::vector<const MOX_PropertyDesc*> asRead;
+    if (given.empty() || mox_getNumberOfNonKeyProperties(&request.instance) <= 1)
+        return asRead;
+    const bool needsGet = !std::ranges::all_of(given, [](const auto* descriptor) { return isSecret(*descriptor); });
+    const auto object = needsGet ? getObject(request, given) : InstancePtr();
+    std::ranges::copy_if(given, std::back_inserter(asRead), [&](const auto* descriptor) {
+        return shows(object.get(), *find(request.instance, *descriptor), request.isRest());
+    });
+    return asRead;
 }
 
 bool isAsRead(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)

@@ -64,6 +64,9 @@ private:
     std::vector<std::unique_ptr<HeldProperty>> takenOut; // in their order; each still knows its place
 };
 
+// Those of the properties, which the request has, that are as read.
+std::vector<const MOX_PropertyDesc*> propertiesAsRead(const ObjectRequest&, std::span<const MOX_PropertyDesc* const>);
+
 // What a document shows of the value, one text an item. Empty texts of a list do not count, since requests in XML lose
 // them. Texts and numbers are the same: a Get may give a property another type than the one that requests have.
 std::vector<std::string> shownTexts(const MOX_Property&);

@@ -85,11 +85,11 @@ std::string digestOf(const MOX_Session& session, const MOX_Instance& object)
 
 } // namespace
 
-RunningSet::RunningSet(const MOX_Session& session, const MOX_Instance& instance)
-    : instance(instance), outer(std::exchange(running, this))
+RunningSet::RunningSet(MOX_Session* session, MOX_Instance& instance)
+    : session(session), instance(instance), outer(std::exchange(running, this))
 {
     rememberIfPossible([&] {
-        auto set = std::make_shared<TakenSet>(TakenSet{digestOf(session, instance), {}, {}});
+        auto set = std::make_shared<TakenSet>(TakenSet{digestOf(*session, instance), {}, {}});
         const auto name = nameOf(instance);
         const std::lock_guard lock(sets.mutex);
         std::erase_if(sets.lastOfObject, [now = Clock::now()](const auto& last) {
@@ -120,8 +120,11 @@ void RunningSet::end(const MOX_Result& result)
     if (failed(result) || holdsError(instance.objectError) || holdsError(instance.operationError) ||
         !instance.propertyErrors.empty())
         return;
+    std::vector<const MOX_PropertyDesc*> shown;
+    guarded([&] { return shown = propertiesAsRead({session, instance, MOX_OP_SET}, undone), success(); });
     for (const auto* property : undone)
-        noteWhetherGivesWay(*property, true);
+        if (std::ranges::count(shown, property) == 0)
+            noteWhetherGivesWay(*property, true);
 }
 
 std::optional<bool> gaveWayBefore(const MOX_PropertyDesc& property, int32_t element)

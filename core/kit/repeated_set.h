@@ -26,12 +26,13 @@ struct TakenSet;
 // The Set that this thread runs, until the end of the scope.
 class RunningSet {
 public:
-    RunningSet(const MOX_Session&, const MOX_Instance&);
+    RunningSet(MOX_Session*, MOX_Instance&);
     ~RunningSet();
     RunningSet(const RunningSet&) = delete;
     RunningSet& operator=(const RunningSet&) = delete;
 
-    // Call this with the result of the class. Only an order that was carried out can have undone an earlier one.
+    // Call this with the result of the class. An earlier order is undone only if all were carried out, and the object
+    // does not show it now.
     void end(const MOX_Result&);
 
 private:
@@ -39,7 +40,8 @@ private:
     friend void noteWhetherGivesWay(const MOX_PropertyDesc&, bool, int32_t);
     friend void giveWayNextTime(const MOX_PropertyDesc&);
 
-    const MOX_Instance& instance;
+    MOX_Session* const session;
+    MOX_Instance& instance;
     std::shared_ptr<TakenSet> taken;             // NULL when memory is short
     GaveWay before;                              // when the same request came last
     std::vector<const MOX_PropertyDesc*> undone; // the earlier of two orders that contradict each other

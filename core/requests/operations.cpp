@@ -340,7 +340,7 @@ MOX_Result MOX_SetInstance(MOX_Session* session, MOX_Instance* instance, const u
     if (!operations || !operations->set)
         return notSupported(session, *instance, MOX_OP_SET, methodNotSupported);
     return guarded([&] {
-        RunningSet running(*session, *instance);
+        RunningSet running(session, *instance);
         const auto result = operations->set(session, instance, targetWwn);
         running.end(result);
         return result;

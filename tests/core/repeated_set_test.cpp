@@ -199,9 +199,19 @@ struct JudgedSet : ObjectTest {
                 request, {{{&ZORVANT_MEMTEST_SINT32_ID, &ZORVANT_MEMTEST_SINT64_ID}, {&ZORVANT_MEMTEST_SINT16_ID}},
                           &ZORVANT_MEMTEST_SINT16_ID,
                           {{&ZORVANT_MEMTEST_UINT32_ID}, {&ZORVANT_MEMTEST_BOOLEAN_ID}, Setting::ThisSetting}});
-            for (const auto& property : object->properties)
-                if (!property->id->isKey)
-                    applied += (applied.empty() ? "" : " ") + std::string(property->id->name);
+            if (findInteger(*object, ZORVANT_MEMTEST_BOOLEAN_ID) == 1 && !refuses)
+                shown["uint32"] = 9;
+            for (const auto& property : object->properties) {
+                const std::string name = property->id->name;
+                if (property->id->isKey)
+                    continue;
+                applied += (applied.empty() ? "" : " ") + name;
+                if (refuses || name == "boolean")
+                    continue;
+                shown[name] = static_cast<int>(integerOf(*property));
+                if (name == "sint32" || name == "sint64" || (name == "sint16" && shown[name] == 0))
+                    shown["sint32"] = shown["sint64"] = shown[name];
+            }
             if (refuses)
                 request.refuse(MOX_FAILED, "refused");
             return success();
@@ -227,56 +237,30 @@ TEST_F(JudgedSet, LetsTheSameValuesGiveWay)
         const char* name;
         Values request;
         const char* first;
-        std::map<std::string, int> then;
+        std::map<std::string, int> change; // by somebody else
         const char* again;
     } cases[] = {
-        {"the other form of an order",
-         {{"sint32", "0"}, {"sint64", "1"}},
-         "sint32",
-         {{"sint32", 0}, {"sint64", 0}},
-         ""},
-        {"... which somebody has undone since", {{"sint32", "0"}, {"sint64", "1"}}, "sint32", {}, "sint32"},
-        {"what an order decides about",
-         {{"sint16", "0"}, {"sint32", "1"}, {"sint64", "1"}},
-         "sint16",
-         {{"sint16", 0}, {"sint32", 0}, {"sint64", 0}},
-         ""},
-        {"but not what decides about the order",
-         {{"sint16", "1"}, {"sint32", "0"}},
-         "sint32",
-         {{"sint16", 0}},
-         "sint16 sint32"},
-        {"nor what nothing decides about",
-         {{"sint32", "1"}, {"uint32", "6"}},
-         "uint32",
-         {{"sint32", 0}},
-         "sint32 uint32"},
-        {"the earlier of two orders",
-         {{"sint32", "2"}, {"sint64", "3"}},
-         "sint32 sint64",
-         {{"sint32", 3}, {"sint64", 3}},
-         ""},
-        {"what was not edited beside a reset",
-         {{"uint32", "5"}, {"boolean", "1"}},
-         "boolean",
-         {{"uint32", 9}},
-         "boolean"},
-        {"but not what was edited",
-         {{"uint32", "6"}, {"boolean", "1"}},
-         "uint32 boolean",
-         {{"uint32", 6}},
-         "uint32 boolean"},
+        {"the other form of an order", {{"sint32", "0"}, {"sint64", "1"}}, "sint32", {}, ""},
+        {"... which is undone", {{"sint32", "0"}, {"sint64", "1"}}, "sint32", {{"sint32", 1}, {"sint64", 1}}, "sint32"},
+        {"what an order decides about", {{"sint16", "0"}, {"sint32", "1"}, {"sint64", "1"}}, "sint16", {}, ""},
+        {"but not what decides about it", {{"sint16", "1"}, {"sint32", "0"}}, "sint32", {{"sint16", 0}}, "sint16"},
+        {"nor what nothing decides about", {{"sint32", "1"}, {"uint32", "6"}}, "uint32", {{"sint32", 0}}, "sint32"},
+        {"the earlier of two orders", {{"sint32", "2"}, {"sint64", "3"}}, "sint32 sint64", {}, ""},
+        {"but not if they agree", {{"sint32", "0"}, {"sint16", "0"}}, "sint32 sint16", {{"sint32", 1}}, "sint32"},
+        {"what is as read beside a reset", {{"uint32", "5"}, {"boolean", "1"}}, "boolean", {}, "boolean"},
+        {"but not what was edited", {{"uint32", "6"}, {"boolean", "1"}}, "uint32 boolean", {}, "uint32 boolean"},
     };
     const auto before = shown;
-    for (const auto& [name, request, first, then, again] : cases) {
+    for (const auto& [name, request, first, change, again] : cases) {
         SCOPED_TRACE(name);
         shown = before;
         EXPECT_EQ(applies(request), first);
-        for (const auto& [property, value] : then)
+        for (const auto& [property, value] : change)
             shown[property] = value;
+        const auto others = std::exchange(shown, before);
         applies({{"sint32", "7"}}, "2"); // another object
-        for (int times = 0; times < 2; ++times)
-            EXPECT_EQ(applies(request), again);
+        shown = others;
+        EXPECT_EQ(applies(request), again);
         forgetAllSets();
     }
 }
