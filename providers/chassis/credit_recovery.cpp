@@ -199,8 +199,10 @@ MOX_Result mox::mox_SetCreditrecoveryInstance(MOX_Session* session, MOX_Instance
     const bool turnsOn = !matchesWord(findText(*instance, mode).value_or("off"), "off", Match::LeadingAnyCase);
     // While recovery is off, both flags read false, and sent back they say nothing about a new mode.
     const bool isSyncDecided = turnsOn ? isLossOff && isSyncOff : !isSyncOff;
-    const WithoutValuesAsRead edited(set, {{&mode, isLossOff == turnsOn ? &lossFlag : nullptr},
-                                           &lossFlag,
+    const bool contradict = isLossOff == turnsOn;
+    // An order for the mode is no repetition of the flag, since it also sets the other one.
+    const WithoutValuesAsRead edited(set, {{{&mode}, {contradict ? &lossFlag : nullptr}, Setting::ThisSetting},
+                                           {{&lossFlag}, {contradict ? &mode : nullptr}},
                                            {{&syncFlag}, {isSyncDecided ? &mode : nullptr}, Setting::WhatDecides},
                                            &ZORVANT_CREDITRECOVERY_LINKRESETTHRESHOLD_ID,
                                            &ZORVANT_CREDITRECOVERY_FAULTOPTION_ID});

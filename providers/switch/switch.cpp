@@ -168,21 +168,27 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
     const int access = ad_get_switch_access_ng(targetWwn); // negative if unknown
     SwitchSet set(session, *instance);
     checkAccessGatewayMode(*instance);
-    // Each server in the list of syslog servers also shows the facility of all, which is SyslogErrorLevel.
+    const auto [state, enabling] = switchState(set);
+    // Each server in the list of syslog servers also shows the facility of all, which is SyslogErrorLevel. What says
+    // more than the other property of its setting counts again in a repeated request, though that one is applied later.
     const WithoutValuesAsRead edited(
-        set, {switchState(set),
+        set, {state,
+              enabling,
               {&ZORVANT_SWITCH_OTHERIDENTIFYINGINFO_ID, &ZORVANT_SWITCH_OTHERIDENTIFYINGINFOINT_ID},
               {&ZORVANT_SWITCH_INBANDIPADDRESS_LIST_ID, &ZORVANT_SWITCH_IPFCADDRESS_ID},
               {&ZORVANT_SWITCH_INBANDMASK_LIST_ID, &ZORVANT_SWITCH_IPFCSUBNETMASK_ID},
               &ZORVANT_SWITCH_OUTBANDIPADDRESS_LIST_ID,
               {&ZORVANT_SWITCH_OUTBANDMASK_LIST_ID, &ZORVANT_SWITCH_RESTOUTBANDMASK_ID},
-              {&ZORVANT_SWITCH_GATEWAY_ID, &ZORVANT_SWITCH_STATICGATEWAYLIST_ID},
-              {&ZORVANT_SWITCH_TIMEZONE_ID, &ZORVANT_SWITCH_TIMEZONEOFFSET_ID},
+              {{&ZORVANT_SWITCH_GATEWAY_ID}, {&ZORVANT_SWITCH_STATICGATEWAYLIST_ID}},
+              {{&ZORVANT_SWITCH_STATICGATEWAYLIST_ID}, {&ZORVANT_SWITCH_GATEWAY_ID}, Setting::ThisSetting},
+              {{&ZORVANT_SWITCH_TIMEZONE_ID}, {&ZORVANT_SWITCH_TIMEZONEOFFSET_ID}, Setting::ThisSetting},
+              {{&ZORVANT_SWITCH_TIMEZONEOFFSET_ID}, {&ZORVANT_SWITCH_TIMEZONE_ID}},
               &ZORVANT_SWITCH_SNTPADDRESSLIST_ID,
               {{&ZORVANT_SWITCH_SYSLOGADDRESSLIST_ID}, {&ZORVANT_SWITCH_SYSLOGSERVERINFO_ID}, Setting::LaterInRequest},
               {{&ZORVANT_SWITCH_SYSLOGERRORLEVEL_ID}, {&ZORVANT_SWITCH_SYSLOGSERVERINFO_ID}, Setting::LaterInRequest},
               {{&ZORVANT_SWITCH_SYSLOGSERVERINFO_ID},
-               {&ZORVANT_SWITCH_SYSLOGADDRESSLIST_ID, &ZORVANT_SWITCH_SYSLOGERRORLEVEL_ID}}});
+               {&ZORVANT_SWITCH_SYSLOGADDRESSLIST_ID, &ZORVANT_SWITCH_SYSLOGERRORLEVEL_ID},
+               Setting::ThisSetting}});
     applyProperties(set, access > 0 && access & AD_CONTROL);
     finish(set);
     return set.result;

@@ -91,9 +91,9 @@ public:
 // Enables or disables the switch. A failure is an error of the property.
 void enableSwitch(SwitchSet&, bool enabled);
 
-// Returns the properties that show whether the switch is enabled, and what decides about them. Also notes what they
-// show.
-Setting switchState(SwitchSet&);
+// Returns the properties that show whether the switch is enabled, and those that would enable it with what decides
+// about them. Also notes what they show.
+std::pair<Setting, Setting> switchState(SwitchSet&);
 
 using SwitchRule = PropertyRule<SwitchGet, SwitchSet>;
 using SwitchRules = std::span<const SwitchRule>;

@@ -114,7 +114,7 @@ constexpr SwitchRule rules[] = {
 
 const SwitchRules switchStateRules = rules;
 
-Setting switchState(SwitchSet& set)
+std::pair<Setting, Setting> switchState(SwitchSet& set)
 {
     const auto* state = find(set.instance, ZORVANT_SWITCH_ENABLEDSTATE_ID);
     const auto* stateRest = find(set.instance, ZORVANT_SWITCH_ENABLEDSTATEREST_ID);
@@ -122,12 +122,17 @@ Setting switchState(SwitchSet& set)
     const bool isDisabledRest = stateRest && integerOf(*stateRest) == 0;
     set.isShownDisabled = isDisabled || isDisabledRest;
     // A plain request may disable the switch, change something that needs this, and enable it again. Then both count.
-    if (!set.isRest() && state && stateRest && isDisabled != isDisabledRest &&
-        std::abs(state->place - stateRest->place) > 1)
-        return nullptr;
+    const bool bothCount = !set.isRest() && state && stateRest && isDisabled != isDisabledRest &&
+                           std::abs(state->place - stateRest->place) > 1;
+    // Disabling the switch for good undoes an order to enable it, but not one to disable it: a command can enable the
+    // switch until it restarts.
     const bool isDisabledForGood = findInteger(set.instance, ZORVANT_SWITCH_PERSISTENTENABLEDSTATE_ID) == 0;
-    return {{&ZORVANT_SWITCH_ENABLEDSTATE_ID, &ZORVANT_SWITCH_ENABLEDSTATEREST_ID},
-            {isDisabledForGood ? &ZORVANT_SWITCH_PERSISTENTENABLEDSTATE_ID : nullptr}};
+    return {bothCount ? Setting() : Setting(&ZORVANT_SWITCH_ENABLEDSTATE_ID, &ZORVANT_SWITCH_ENABLEDSTATEREST_ID),
+            {{isDisabled ? nullptr : &ZORVANT_SWITCH_ENABLEDSTATE_ID,
+              isDisabledRest ? nullptr : &ZORVANT_SWITCH_ENABLEDSTATEREST_ID},
+             {isDisabledForGood ? &ZORVANT_SWITCH_PERSISTENTENABLEDSTATE_ID : nullptr},
+             Setting::LaterInRequest,
+             bothCount}};
 }
 
 void enableSwitch(SwitchSet& set, bool enabled)

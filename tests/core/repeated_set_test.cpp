@@ -169,6 +169,34 @@ TEST_F(RepeatedSet, HasTheSameEffect)
     }
 }
 
+TEST_F(RepeatedSet, UndoesWhatSomethingElseHasChanged)
+{
+    const struct {
+        const char* name;
+        uint32_t flags;
+        Values keys, request;
+    } cases[] = {
+        {"creditRecovery", rest, {}, {{"mode", "link-reset-threshold"}, {"backendCreditLossEnabled", "0"}}},
+        {"SNMPACL", plain, {{"Index", "0"}}, {{"HostIP", "192.0.2.9"}, {"IsReadOnly", "1"}}},
+        {"SNMPACL", plain, {{"Index", "0"}}, {{"IsReadOnly", "1"}, {"HostIP", "192.0.2.9"}}},
+    };
+    for (const auto& [name, flags, keys, request] : cases) {
+        SCOPED_TRACE(name + (' ' + request[0].first));
+        session.flags = flags;
+        tarix::reset(tarix::Preset::Chassis);
+        forgetAllSets();
+        const auto before = list(name);
+        EXPECT_EQ(change(name, keys + request), "");
+        const auto once = list(name);
+        EXPECT_NE(once, before);
+        EXPECT_EQ(change(name, keys + request), "");
+        EXPECT_EQ(list(name), once);
+        tarix::reset(tarix::Preset::Chassis);
+        EXPECT_EQ(change(name, keys + request), "");
+        EXPECT_EQ(list(name), once) << "after a change by something else";
+    }
+}
+
 TEST_F(RepeatedSet, OfAWholeObjectResetsItAgain)
 {
     const Values port{{"SlotPort", "1/6"}};

@@ -22,10 +22,10 @@ bool isFree(const Record& record, int entry)
     return record.get(agtcfg::access(entry).host) == agtcfg::noHost;
 }
 
-std::optional<int> freeEntry(const Record& record, bool readOnly)
+std::optional<int> entryOf(const Record& record, std::string_view host, bool readOnly)
 {
     for (int entry = 0; entry < agtcfg::accessCount; ++entry) {
-        if (isInReadOnlyHalf(entry) == readOnly && isFree(record, entry))
+        if (isInReadOnlyHalf(entry) == readOnly && record.get(agtcfg::access(entry).host) == host)
             return entry;
     }
     return std::nullopt;
@@ -98,10 +98,14 @@ void moveToItsHalf(AccessSet& set)
     if (readOnly != isInReadOnlyHalf(set.entry)) {
         if (isFree(set.record, set.entry) && !find(set.instance, ZORVANT_SNMPACL_HOSTIP_ID))
             return; // the host has moved before
-        const auto place = freeEntry(set.record, readOnly);
+        const auto from = agtcfg::access(set.entry).host;
+        const auto host = findText(set.instance, ZORVANT_SNMPACL_HOSTIP_ID).value_or(set.record.get(from));
+        auto place = entryOf(set.record, host, readOnly); // an earlier request may have moved it
+        if (!place)
+            place = entryOf(set.record, agtcfg::noHost, readOnly);
         if (!place)
             fail(MOX_FAILED, "", SNMPACL_ISREADONLY);
-        const auto from = agtcfg::access(std::exchange(set.entry, *place)).host;
+        set.entry = *place;
         storeHost(set, set.record.get(from));
         set.record.set(from, agtcfg::noHost);
     } else if (!isFree(set.record, set.entry)) {
@@ -146,7 +150,7 @@ MOX_Result mox::mox_SetSNMPACLInstance(MOX_Session* session, MOX_Instance* insta
     const auto* given = find(*instance, access);
     const bool moves = !set.rest && given && saysReadOnly(*given) == !isInReadOnlyHalf(set.entry);
     const WithoutValuesAsRead edited(
-        set, {{{&host}, {moves ? &access : nullptr}, Setting::WhatDecides, true},
+        set, {{{&host}, {moves ? &access : nullptr}, Setting::ThisSetting, true},
               {{&access}, {set.rest && getsDefault ? &host : nullptr}, Setting::WhatDecides, true}});
     check(setProperties(set, rules));
     if (set.rest && isFree(set.record, set.entry))
@@ -165,7 +169,7 @@ MOX_Result mox_CreateSNMPACLInstance(MOX_Session* session, MOX_Instance* instanc
             set.refuse(MOX_MISSING_KEY, "cannot find required parameter ISREADONLY");
         const bool readOnly = asksReadOnly(set, *access);
         set.record.read(set);
-        const auto place = freeEntry(set.record, readOnly);
+        const auto place = entryOf(set.record, agtcfg::noHost, readOnly);
         if (!place)
             refuse(set, "SNMPACL list is full");
         set.entry = *place;

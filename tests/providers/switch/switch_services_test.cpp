@@ -7,9 +7,11 @@
 #include "tarix/standin/commands.h"
 #include "tarix/standin/fcr/router.h"
 #include "tarix/standin/ficon/ficon.h"
+#include "tarix/standin/logging/syslog_servers.h"
 #include "tarix/standin/mgmt/addresses.h"
 #include "tarix/standin/mgmt/time_service.h"
 #include "tarix/standin/switch/settings.h"
+#include "tarix/ts.h"
 #include "tests/providers/switch/switch_object_test.h"
 
 using namespace mox;
@@ -199,6 +201,51 @@ TEST_F(SwitchServicesTest, AStateAsItWasGivesWayAgain)
             EXPECT_EQ(change({{"EnabledState", "2"}, {"EnabledStateRest", "0"}, {"persistentenabledstate", "1"}}), "");
             EXPECT_EQ(value("EnabledState") + value("persistentenabledstate"), "21") << time;
             tarix::currentSwitch()->config["switch.persistentDisable"] = 1;
+        }
+    }
+}
+
+TEST_F(SwitchServicesTest, ARepeatedRequestUndoesWhatSomethingElseHasChanged)
+{
+    const auto removeIpv6Gateway = [] {
+        auto& gateway = tarix::model().part<tarix::ManagementAddresses>().gateways.at(1);
+        reinterpret_cast<sockaddr_in6&>(gateway.address).sin6_addr = {};
+    };
+    const auto leaveZone = [] { EXPECT_EQ(tsSetSystemTZNameExt("Europe/Berlin"), 0); };
+    const auto removeServers = [] { tarix::model().part<tarix::Syslog>().servers.clear(); };
+    const struct {
+        Values request;
+        std::function<void()> happens;
+        Value shown;
+    } cases[] = {
+        {{{"EnabledStateRest", "0"}, {"persistentenabledstate", "0"}},
+         [] { tarix::setSwitchEnabled(*tarix::currentSwitch(), true); },
+         {"EnabledState", "3"}},
+        {{{"EnabledState", "3"},
+          {"OtherIdentifyingInfo", "9"},
+          {"EnabledStateRest", "1"},
+          {"persistentenabledstate", "0"}},
+         [] {},
+         {"EnabledState", "3"}},
+        {{{"TimeZone", "Europe/London"}, {"TimeZoneOffset", "0"}}, leaveZone, {"TimeZone", "Europe/London"}},
+        {{{"StaticGatewayList", "g=2001:db8::1"}, {"Gateway", "192.0.2.9"}},
+         removeIpv6Gateway,
+         {"StaticGatewayList", "ip-static-gateway=192.0.2.9|ip-static-gateway=2001:db8::1"}},
+        {{{"SysLogServerInfo", "192.0.2.77=6514,1,7"}, {"SyslogErrorLevel", "3"}},
+         removeServers,
+         {"SysLogServerInfo", "192.0.2.77=6514,1,3"}},
+        {{{"SysLogServerInfo", "192.0.2.78=6514,1,3"}, {"SysLogAddressList", "192.0.2.78"}},
+         removeServers,
+         {"SysLogServerInfo", "192.0.2.78=6514,1,3"}},
+    };
+    for (const auto& [request, happens, shown] : cases) {
+        SCOPED_TRACE(request[0].first + " and " + request[1].first);
+        tarix::reset();
+        leaveZone();
+        for (const char* time : {"first", "again"}) {
+            EXPECT_EQ(change(request), "") << time;
+            EXPECT_EQ(value(shown.first), shown.second) << time;
+            happens();
         }
     }
 }
