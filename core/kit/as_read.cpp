@@ -9,7 +9,11 @@
 namespace mox {
 namespace {
 
-// Asks the class's Get for these properties of the request's object. Returns nothing if it has none or fails.
+// Marks a value that a Get has not set. Setting it removes the mark.
+constexpr int32_t notSet = -2;
+
+// Asks the class's Get for these properties of the request's object. Returns nothing if it has none. If the Get fails,
+// only what it has set before is known.
 InstancePtr getObject(const ObjectRequest& request, std::span<const MOX_PropertyDesc* const> wanted)
 {
     const auto& given = request.instance;
@@ -21,12 +25,25 @@ InstancePtr getObject(const ObjectRequest& request, std::span<const MOX_Property
         if (property->id->isKey)
             addProperty(request.session, *object, *property->id, copyValue(property->id->type, property->value));
     }
-    for (const auto* descriptor : wanted)
+    for (const auto* descriptor : wanted) {
         addProperty(request.session, *object, *descriptor, {});
+        find(*object, *descriptor)->unsupported = notSet;
+    }
     const auto result = given.localClass->entry.operations->get(request.session, given.targetWwn, object.get());
-    if (failed(result) || holdsError(object->objectError) || holdsError(object->operationError))
-        return {};
+    if (!failed(result) && !holdsError(object->objectError) && !holdsError(object->operationError))
+        for (const auto& property : object->properties)
+            if (property->unsupported == notSet)
+                property->unsupported = 0;
     return object;
+}
+
+// Whether a failure has kept the Get from showing one of the values.
+bool isIncomplete(const MOX_Instance& object, std::span<const MOX_PropertyDesc* const> wanted)
+{
+    return std::ranges::any_of(wanted, [&](const auto* descriptor) {
+        const auto* shown = find(object, *descriptor);
+        return shown->unsupported == notSet || object.errorOf(shown);
+    });
 }
 
 // Whether a Get shows the given value. It shows secrets without one.
@@ -37,7 +54,7 @@ bool shows(const MOX_Instance* object, const MOX_Property& given, bool isRest)
     if (isSecret(*given.id))
         return shownTexts(given).empty();
     const auto* shown = object ? find(*object, *given.id) : nullptr;
-    return shown && !object->errorOf(shown) && !(isRest && shown->unsupported) &&
+    return shown && !object->errorOf(shown) && shown->unsupported != notSet && !(isRest && shown->unsupported) &&
            shownTexts(*shown) == shownTexts(given);
 }
 
@@ -161,7 +178,9 @@ std::vector<const MOX_PropertyDesc*> propertiesAsRead(const ObjectRequest& reque
     if (given.empty() || mox_getNumberOfNonKeyProperties(&request.instance) <= 1)
         return asRead;
     const bool needsGet = !std::ranges::all_of(given, [](const auto* descriptor) { return isSecret(*descriptor); });
-    const auto object = needsGet ? getObject(request, given) : InstancePtr();
+    auto object = needsGet ? getObject(request, given) : InstancePtr();
+    if (object && isIncomplete(*object, given)) // what is not known counts as an order, and may undo the edited value
+        object = getObject(request, given);
     std::ranges::copy_if(given, std::back_inserter(asRead), [&](const auto* descriptor) {
         return shows(object.get(), *find(request.instance, *descriptor), request.isRest());
     });

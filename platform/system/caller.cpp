@@ -78,7 +78,8 @@ bool isPrivileged()
 }
 
 // What geps_2env writes into the environment, which only the switch OS knows in full. A copy of this process finds out,
-// since setenv may free the list that other threads are reading whenever it adds a variable.
+// since setenv may free the list that other threads are reading whenever it adds a variable. Returns nothing if there
+// can be no copy.
 std::vector<std::string> namesOfAuditContext()
 {
     int ends[2];
@@ -90,10 +91,14 @@ std::vector<std::string> namesOfAuditContext()
     if (copy == 0) {
         clearenv();
         geps_2env();
-        std::string names;
-        for (char** variable = environ; variable && *variable; ++variable)
-            names.append(nameOf(*variable)).append(",");
-        _exit(write(input, names.data(), names.size()) < 0);
+        try {
+            std::string names;
+            for (char** variable = environ; variable && *variable; ++variable)
+                names.append(nameOf(*variable)).append(",");
+            _exit(write(input, names.data(), names.size()) < 0);
+        } catch (...) { // else the copy would go on as a second host
+            _exit(1);
+        }
     }
     input.close();
     // The copy hangs if it needs a lock that another thread held.
@@ -107,8 +112,6 @@ std::vector<std::string> namesOfAuditContext()
         while (waitpid(copy, nullptr, 0) < 0 && errno == EINTR)
             continue;
     }
-    if (length <= 0)
-        MOX_LOG(Important, "The variables of the audit context are not known");
     return splitList({names, static_cast<size_t>(std::max<ssize_t>(length, 0))});
 }
 
@@ -125,6 +128,7 @@ const std::vector<std::string>& callersNames()
 {
     static const auto& names = *new auto([] {
         auto names = namesOfAuditContext();
+        const bool areKnown = !names.empty();
         for (const char* name : {"LOGIN_ID", "ROLE_ID", "CURRENT_AD", "CURRENT_VF", "VFROLEMAP"})
             if (std::ranges::find(names, name) == names.end())
                 names.emplace_back(name);
@@ -140,6 +144,22 @@ const std::vector<std::string>& callersNames()
                 variables.push_back(text.append("=").data());
         variables.push_back(nullptr);
         std::atomic_ref<char**>(environ).store(variables.data());
+        if (areKnown)
+            return names;
+
+        MOX_LOG(Important, "This process learns the variables of the audit context itself");
+        const auto before = variables;
+        geps_2env();
+        for (size_t i = 0; environ[i]; ++i) {
+            const bool isAdded = i + 1 >= before.size();
+            if (!isAdded && environ[i] == before[i])
+                continue;
+            names.emplace_back(nameOf(environ[i]));
+            if (isAdded)
+                setenv(names.back().c_str(), "", 1);
+            else
+                environ[i] = before[i];
+        }
         return names;
     }());
     return names;

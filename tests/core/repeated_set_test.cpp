@@ -216,6 +216,8 @@ struct JudgedSet : ObjectTest {
     {
         shown = {{"sint32", 1}, {"sint64", 1}, {"sint16", 1}, {"uint32", 5}, {"boolean", 0}};
         memtest.operations.get = [](MOX_Session*, const uint8_t*, MOX_Instance* object) {
+            if (std::exchange(failsOnce, false))
+                return failure(MOX_FAILED);
             for (const auto& property : object->properties)
                 if (!property->id->isKey)
                     setValue(*property, shown.at(property->id->name));
@@ -255,7 +257,7 @@ struct JudgedSet : ObjectTest {
 
     static inline std::map<std::string, int> shown;
     static inline std::string applied;
-    static inline bool refuses = false;
+    static inline bool refuses = false, failsOnce = false;
     PatchedClass memtest{ZORVANT_MEMTEST_ID};
 };
 
@@ -308,6 +310,12 @@ TEST_F(JudgedSet, JudgesAnewAfterAnotherRequest)
         EXPECT_EQ(applies(request), "sint64");
         forgetAllSets();
     }
+}
+
+TEST_F(JudgedSet, AsksAgainWhatAFailureHides)
+{
+    failsOnce = true;
+    EXPECT_EQ(applies({{"sint32", "0"}, {"sint64", "1"}}), "sint32");
 }
 
 TEST_F(JudgedSet, IsRefusedAgainForTheSameContradiction)

@@ -3,10 +3,14 @@
 #include <fstream>
 #include <thread>
 
+#include <sys/resource.h>
+
 #include <mox/classes/mgmt_snmp.h>
 #include <mox/classes/security_distribution.h>
 #include <mox/snmp.h>
 
+#include "platform/system/caller.h"
+#include "tarix/geps.h"
 #include "tests/fixture.h"
 
 using namespace mox;
@@ -105,6 +109,22 @@ TEST_F(StartTest, OtherThreadsCanReadTheEnvironmentMeanwhile)
     ASSERT_EQ(MOX_Initialize("test", &session, nullptr, nullptr).code, MOX_SUCCESS);
     own[sizeof own - 2] = 'b';
     EXPECT_STREQ(getenv("MOX_TEST"), "b");
+}
+
+// As where a host is too large to be copied.
+TEST_F(StartTest, ForgetsItsCallersAlsoIfTheProcessCannotBeCopied)
+{
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    const rlimit none{0, files.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    setenv("GEPS_ROLE", "host", 1);
+    CallerInProcess::prepare();
+    setrlimit(RLIMIT_NOFILE, &files);
+    gset_name("ada");
+    EXPECT_EQ(withCaller([] { return std::string(getenv("GEPS_EFF_NAME")); }), tarix::environment().effectiveName);
+    EXPECT_STREQ(getenv("GEPS_EFF_NAME"), "");
+    EXPECT_STREQ(getenv("GEPS_ROLE"), "host");
 }
 
 TEST_F(StartTest, AcceptsInterfacesUpToItsOwn)

@@ -1,4 +1,5 @@
 // Zorvant_SwitchFCPort: the buffers that the port has, uses and needs, and those that are set for an E- or F-port.
+#include "core/kit/repeated_set.h"
 #include "providers/ports/fc_port/fc_port.h"
 
 namespace mox {
@@ -131,6 +132,9 @@ void setEportCredits(FcPortSet& set)
     if (set.isRest() && credits == eportCreditsNow(set))
         return;
     set.changes.eportCredits = set.property;
+    // As they were read, they give way to an edited mode, and do so again when the request is repeated.
+    if (find(set.instance, ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID))
+        givesWay(set.descriptor(), credits == eportCreditsNow(set));
     const int code = convertCliErrToRestErr(portCfgCreditsUpdate(credits > 0, set.port, credits, set.message()));
     set.message(); // discards the platform's message, which mentions commands
     set.reportAnswer(set.property, unlessUnchanged(code));

@@ -340,6 +340,9 @@ TEST_F(FcPortChangeTest, ARepeatedRequestChangesNothing)
         SCOPED_TRACE("a whole object with " + edited[0].first);
         expectSameTwice(Values(whole.begin(), whole.end()) + edited);
     }
+    EXPECT_EQ(change("0/5", {{"EportCredits", "12"}}), "");
+    const auto withCredits = read("SwitchFCPort", {{"SlotPort", "0/5"}});
+    expectSameTwice(Values(withCredits.begin(), withCredits.end()) + Values{{"EportCreditState", "0"}});
 }
 
 TEST_F(FcPortChangeTest, ARepeatedRequestUndoesWhatSomethingElseHasChanged)

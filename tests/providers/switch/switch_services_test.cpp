@@ -250,6 +250,13 @@ TEST_F(SwitchServicesTest, ARepeatedRequestUndoesWhatSomethingElseHasChanged)
     }
 }
 
+TEST_F(SwitchServicesTest, AStateAsItWasGivesWayAlsoIfTheAddressesCannotBeRead)
+{
+    tarix::fail("ipAdmGwAddrIdGet", -1, 2);
+    change({{"EnabledState", "3"}, {"EnabledStateRest", "1"}});
+    EXPECT_EQ(value("EnabledState"), "3");
+}
+
 TEST_F(SwitchServicesTest, FabricParametersKeepToTheirRanges)
 {
     expectChanges({{"BBCredit", "8", "BBCredit: " + mustBeDisabled}, {"InsistentDomainIDMode", "1"}});
