@@ -396,6 +396,15 @@ TEST_F(SwitchServicesTest, StaticGatewaysAreReplacedTogether)
         EXPECT_EQ(change(both), "");
         EXPECT_EQ(value("StaticGatewayList"), "ip-static-gateway=192.0.2.9|ip-static-gateway=2001:db8::1") << time;
     }
+    // Something else has changed it.
+    auto& gateway = tarix::model().part<tarix::ManagementAddresses>().gateways.at(0);
+    reinterpret_cast<sockaddr_in&>(gateway.address).sin_addr = {};
+    EXPECT_EQ(change(both), "");
+    EXPECT_EQ(value("StaticGatewayList"), "ip-static-gateway=192.0.2.9|ip-static-gateway=2001:db8::1");
+    for (const char* time : {"first", "again"}) { // of two that contradict each other, the later one counts
+        change({{"Gateway", "192.0.2.7"}, {"StaticGatewayList", "g=192.0.2.8"}, {"TimeZone", "Nowhere"}});
+        EXPECT_EQ(value("StaticGatewayList"), "ip-static-gateway=192.0.2.8") << time;
+    }
     expectChanges({{"StaticGatewayList", "ip-static-gateway=192.0.2.1"}});
 
     auto& learned = tarix::model().part<tarix::ManagementAddresses>().gateways.at(1);
