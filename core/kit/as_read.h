@@ -1,9 +1,9 @@
 // Values as they were read. Clients read an object, edit one value and send the whole object back. What a Get shows is
 // then no order: it changes nothing, is no reason to refuse, and never wins over the value that was edited.
 //
-// An order may decide about other values of the same request: the state of a port about the older property that also
-// shows it, or the end of a reservation about what was reserved. What is as read then gives way, and does so again when
-// the request is sent a second time (repeated_set.h), though the object has changed by then.
+// An order may decide about other values of the same request: to disable a port for good also decides whether it is
+// enabled. What is as read then gives way, and does so again when the request is sent a second time (repeated_set.h),
+// though the object has changed by then.
 #pragma once
 
 #include <initializer_list>
@@ -29,6 +29,7 @@ struct Setting {
                       bool isOrderAsRead = false)
         : winner(winner), isOrderAsRead(isOrderAsRead)
     {
+        assert(forms.size() <= std::size(this->forms) && decidedBy.size() <= std::size(this->decidedBy));
         std::ranges::copy(forms, this->forms);
         std::ranges::copy(decidedBy, this->decidedBy);
     }
@@ -43,8 +44,9 @@ struct Setting {
 // sent back, would be refused, act by themselves or undo others: each alone, or in braces if it has several properties.
 //
 //   PropertySet set(session, *instance);
-//   const WithoutValuesAsRead edited(set, {&ZORVANT_BLADE_POWEREDON_ID, {&ZORVANT_BLADE_ENABLE_ID,
-//   &ZORVANT_BLADE_SLOTON_ID}}); return setProperties(set, rules);
+//   const WithoutValuesAsRead edited(set, {&ZORVANT_FCOEMAP_FKA_ID,
+//                                          {&ZORVANT_FCOEMAP_TIMEOUT_ID, &ZORVANT_FCOEMAP_FKATIMEOUT_ID}});
+//   return setProperties(set, rules);
 //
 // What is taken out must still be what the object shows when the request ends, unless it gives way. So name what
 // decides about it, apply a reset before, and store again what another value of the request makes the switch forget.
