@@ -287,8 +287,7 @@ bool listsFabrics(std::string_view switchRole)
 // The switch OS knows which roles there are and how long names may be, but runs commands for a mapping.
 bool canBeMapped(std::string_view ldapRole, std::string_view switchRole)
 {
-    constexpr size_t checkedLength = 64;
-    return !validldapRole(ldapRole.substr(0, checkedLength)) &&
+    return !ldapRole.empty() && ldapRole.find_first_of(notInLdapRole) == ldapRole.npos &&
            std::ranges::all_of(switchRole, [](unsigned char c) { return isalnum(c) || strchr("_-.,=", c); });
 }
 

@@ -301,7 +301,7 @@ std::optional<std::string> mox::validldapRole(std::string_view name)
         return format("Maximum supported length for ldap role name is %d characters", int(longestLdapRole));
     if (name.empty() || !isPlainArgument(name, longestLdapRole))
         return "Invalid ldaprole.";
-    if (const size_t place = name.find_first_of("/[]:;|=,+*?<>"); place != name.npos)
+    if (const size_t place = name.find_first_of(notInLdapRole); place != name.npos)
         return format("Invalid Character '%c' in ldap role name.", name[place]);
     return std::nullopt;
 }

@@ -25,6 +25,7 @@ LdapRoleMap readLdapRoleMap(void (*release)(List*) = secLdapRoleConfigListClean)
 mox_obj_err_t ldapRoleError(int code);
 
 // Returns what is wrong with the name of an LDAP group, or nothing.
+inline constexpr char notInLdapRole[] = "/[]:;|=,+*?<>";
 std::optional<std::string> validldapRole(std::string_view);
 
 // Whether the text is a role, such as "admin", or lists roles by fabric, such as "admin=1-5,9;user=7".

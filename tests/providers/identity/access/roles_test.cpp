@@ -135,7 +135,9 @@ TEST_F(RolesTest, TheOlderModelChecksAndChangesTheSameRoleMap)
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", "a\nb=user"}}), "RoleMap: Invalid input parameter");
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", "a=$(reboot)"}}), "RoleMap: Invalid input parameter");
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", "=admin"}}), "RoleMap: Invalid input parameter");
-    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "a;reboot=admin"}}), "RoleMap: Invalid input parameter");
+    for (const size_t length : {1, 70})
+        EXPECT_EQ(change("AdirConfig", {{"RoleMap", std::string(length, 'a') + ";reboot=admin"}}),
+                  "RoleMap: Invalid input parameter");
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", std::string(70, 'a') + "=storage_2"}}),
               "RoleMap: The switch role does not exist");
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", std::string(70, 'a') + "=;"}}), "RoleMap: The LDAP role is not mapped");
