@@ -132,9 +132,10 @@ void setEportCredits(FcPortSet& set)
     if (set.isRest() && credits == eportCreditsNow(set))
         return;
     set.changes.eportCredits = set.property;
-    // As they were read, they give way to an edited mode, and do so again when the request is repeated.
+    // Beside a mode, credits as they were read decide nothing. This is noted for a repeated request, since the port may
+    // show others by then.
     if (find(set.instance, ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID))
-        givesWay(set.descriptor(), credits == eportCreditsNow(set));
+        noteWhetherGivesWay(set.descriptor(), credits == eportCreditsNow(set));
     const int code = convertCliErrToRestErr(portCfgCreditsUpdate(credits > 0, set.port, credits, set.message()));
     set.message(); // discards the platform's message, which mentions commands
     set.reportAnswer(set.property, unlessUnchanged(code));

@@ -1,5 +1,4 @@
 // Zorvant_SwitchFCPort: error correction, fill words and diagnostics.
-#include "core/kit/as_read.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/chassis.h"
@@ -170,13 +169,6 @@ void setDportParameters(FcPortSet& set)
     set.changes.dportDwdm = orEmpty(entries[0].value).starts_with('1');
 }
 
-// Whether the port is one of those that share a QSFP module.
-bool isQsfpPort(int32_t port)
-{
-    const int board = get_swbd();
-    return (board == 175 && port >= 24 && port <= 31) || (board == 176 && port >= 32 && port <= 39);
-}
-
 constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_DPORTCFG, getDport, setDport},
     {SWITCHFCPORT_DPORTCFGV2, getDport, setDport},
@@ -195,6 +187,12 @@ constexpr FcPortRule rules[] = {
 };
 
 } // namespace
+
+bool isQsfpPort(int32_t port)
+{
+    const int board = get_swbd();
+    return (board == 175 && port >= 24 && port <= 31) || (board == 176 && port >= 32 && port <= 39);
+}
 
 void applyErrorCorrection(FcPortSet& set)
 {
@@ -222,8 +220,6 @@ void applyDport(FcPortSet& set)
     constexpr int nothingToChange = 1;
     const auto* property = set.changes.dport;
     if (!property)
-        return;
-    if (isQsfpPort(set.port) && isAsRead(set, *property->id))
         return;
     if (isQsfpPort(set.port))
         set.refuse(MOX_NOT_ON_PLATFORM, "D-Port not supported on QSFP port on this platform");

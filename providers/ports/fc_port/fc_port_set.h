@@ -19,6 +19,9 @@ bool showsDisabled(const MOX_Instance& port);
 // Whether the request has the value of RequestedState that clients without REST read, and that nobody orders.
 bool showsNoRequest(const MOX_Instance& port);
 
+// Whether the port is one of those that share a QSFP module. They can be no D_Ports.
+bool isQsfpPort(int32_t port);
+
 // Settings that are applied after all properties have been read, because the platform takes several of them together.
 // Most are kept as the property that asks for them.
 struct FcPortChanges {

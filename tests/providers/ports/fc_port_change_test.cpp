@@ -570,6 +570,7 @@ TEST_F(FcPortChangeTest, ADiagnosticPortKeepsItsParameter)
     EXPECT_EQ(change("0/31", {{"DPortCfg", "1"}}), "D-Port not supported on QSFP port on this platform");
     EXPECT_FALSE(isSet(31, PortConfig::dport));
     EXPECT_EQ(change("0/31", {{"DPortCfg", "0"}, {"PortName", "renamed"}}), "");
+    EXPECT_EQ(change("0/31", {{"DPortCfg", "0"}, {"IsTrunkable", "1"}}), "");
     EXPECT_EQ(change("0/32", {{"DPortCfg", "1"}}), "");
     EXPECT_TRUE(isSet(32, PortConfig::dport));
 }
