@@ -89,9 +89,9 @@ std::vector<std::string> namesOfAuditContext()
     Descriptor input(ends[1]);
     const pid_t copy = fork();
     if (copy == 0) {
-        clearenv();
-        geps_2env();
         try {
+            clearenv();
+            geps_2env();
             std::string names;
             for (char** variable = environ; variable && *variable; ++variable)
                 names.append(nameOf(*variable)).append(",");
@@ -101,10 +101,12 @@ std::vector<std::string> namesOfAuditContext()
         }
     }
     input.close();
-    // The copy hangs if it needs a lock that another thread held.
+    // The copy hangs if it needs a lock that another thread held. Signals must not prolong the wait.
     pollfd waited{output, POLLIN, 0};
-    while (poll(&waited, 1, 5'000) < 0 && errno == EINTR)
-        continue;
+    constexpr timespec limit{5, 0};
+    sigset_t all;
+    sigfillset(&all);
+    ppoll(&waited, 1, &limit, &all);
     char names[PIPE_BUF]; // comes as a whole
     const ssize_t length = waited.revents & POLLIN ? read(output, names, sizeof names) : 0;
     if (copy > 0) {
