@@ -122,6 +122,7 @@ private:
         for (const auto* other : setting.decidedBy)
             weigh(other, setting.winner);
 
+        // A repeated request is taken as the first one was, though its orders may be as read by now.
         const bool givesWay = gaveWayBefore(form).value_or(others > own);
         if (others != None)
             noteWhetherGivesWay(form, givesWay);
@@ -179,7 +180,8 @@ std::vector<const MOX_PropertyDesc*> propertiesAsRead(const ObjectRequest& reque
         return asRead;
     const bool needsGet = !std::ranges::all_of(given, [](const auto* descriptor) { return isSecret(*descriptor); });
     auto object = needsGet ? getObject(request, given) : InstancePtr();
-    if (object && isIncomplete(*object, given)) // what is not known counts as an order, and may undo the edited value
+    if (object &&
+        isIncomplete(*object, given)) // try once more: an unknown value counts as an order, and may undo others
         object = getObject(request, given);
     std::ranges::copy_if(given, std::back_inserter(asRead), [&](const auto* descriptor) {
         return shows(object.get(), *find(request.instance, *descriptor), request.isRest());

@@ -52,8 +52,9 @@ private:
 // now, or did when the same request came before.
 bool givesWay(const MOX_PropertyDesc&, bool doesNow, int32_t element = -1);
 
-// What as_read.cpp needs, and who also has to know what did not give way. The first returns nothing if this is no
-// repeat, or if no order decided about the value.
+// For as_read.cpp, and for classes that must also remember which values did not give way. gaveWayBefore returns nothing
+// if this is no repeat, or if no order decided about the value. giveWayNextTime is for an order that another one of the
+// same request undoes.
 std::optional<bool> gaveWayBefore(const MOX_PropertyDesc&, int32_t element = -1);
 void noteWhetherGivesWay(const MOX_PropertyDesc&, bool, int32_t element = -1);
 void giveWayNextTime(const MOX_PropertyDesc&);

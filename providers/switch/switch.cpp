@@ -169,8 +169,9 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
     SwitchSet set(session, *instance);
     checkAccessGatewayMode(*instance);
     const auto [state, enabling] = switchState(set);
-    // Each server in the list of syslog servers also shows the facility of all, which is SyslogErrorLevel. What says
-    // more than the other property of its setting counts again in a repeated request, though that one is applied later.
+    // Each server in the list of syslog servers also shows the facility of all, which is SyslogErrorLevel. Some
+    // properties say more than the other one of their setting: a time zone's name more than its offset. They are orders
+    // again when the request is repeated, even if the other one stands after them.
     const WithoutValuesAsRead edited(
         set, {state,
               enabling,
@@ -184,8 +185,8 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
               {{&ZORVANT_SWITCH_TIMEZONE_ID}, {&ZORVANT_SWITCH_TIMEZONEOFFSET_ID}, Setting::ThisSetting},
               {{&ZORVANT_SWITCH_TIMEZONEOFFSET_ID}, {&ZORVANT_SWITCH_TIMEZONE_ID}},
               &ZORVANT_SWITCH_SNTPADDRESSLIST_ID,
-              {{&ZORVANT_SWITCH_SYSLOGADDRESSLIST_ID}, {&ZORVANT_SWITCH_SYSLOGSERVERINFO_ID}, Setting::LaterInRequest},
-              {{&ZORVANT_SWITCH_SYSLOGERRORLEVEL_ID}, {&ZORVANT_SWITCH_SYSLOGSERVERINFO_ID}, Setting::LaterInRequest},
+              {{&ZORVANT_SWITCH_SYSLOGADDRESSLIST_ID}, {&ZORVANT_SWITCH_SYSLOGSERVERINFO_ID}},
+              {{&ZORVANT_SWITCH_SYSLOGERRORLEVEL_ID}, {&ZORVANT_SWITCH_SYSLOGSERVERINFO_ID}},
               {{&ZORVANT_SWITCH_SYSLOGSERVERINFO_ID},
                {&ZORVANT_SWITCH_SYSLOGADDRESSLIST_ID, &ZORVANT_SWITCH_SYSLOGERRORLEVEL_ID},
                Setting::ThisSetting}});

@@ -126,7 +126,7 @@ int32_t getAllCEEPhyTEInterface(void** out)
     VyxIpcArgs* answer = nullptr;
     const int32_t status = vyxIpcSendRcv(&daemon, listInterfaces, encoded, length, &answer, timeLimit);
     const std::unique_ptr<VyxIpcArgs, ArgumentsDeleter> reply(answer);
-    if (status != 0 || !reply) {
+    if (status != 0 || !reply || reply->count < 1) {
         MOX_LOG(Info, "vyxIPcSendRcv failed: rc:%d", status);
         return status ? status : -1;
     }

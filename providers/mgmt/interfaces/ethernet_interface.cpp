@@ -315,13 +315,14 @@ MOX_Result mox::mox_SetManagementEthernetInterfaceInstance(MOX_Session* session,
     const OneAtATime alone(changing, "Configuration of management ethernet interface is already in progress.");
     Set set(session, *instance);
     // Both values are one order, which restarts the link. Beside LLDP they are none as long as neither was edited.
-    const MOX_PropertyDesc* const linkMode[] = {&ZORVANT_MGMTETHERNETINTERFACE_AUTONEGOTIATE_ID,
-                                                &ZORVANT_MGMTETHERNETINTERFACE_SPEED_ID};
-    const auto isEdited = [&](const auto* value) { return find(*instance, *value) && !isAsRead(set, *value); };
+    constexpr Setting linkMode[] = {&ZORVANT_MGMTETHERNETINTERFACE_AUTONEGOTIATE_ID,
+                                    &ZORVANT_MGMTETHERNETINTERFACE_SPEED_ID};
+    const auto isEdited = [&](const Setting& value) {
+        return find(*instance, *value.forms[0]) && !isAsRead(set, *value.forms[0]);
+    };
     const bool isOrder =
         !find(*instance, ZORVANT_MGMTETHERNETINTERFACE_LLDPENABLED_ID) || std::ranges::any_of(linkMode, isEdited);
-    const WithoutValuesAsRead edited(set, isOrder ? std::initializer_list<Setting>{}
-                                                  : std::initializer_list<Setting>{linkMode[0], linkMode[1]});
+    const WithoutValuesAsRead edited(set, std::span(linkMode, isOrder ? 0 : std::size(linkMode)));
     check(setProperties(set, rules));
     applyLinkMode(set);
     return success();
