@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/auxv.h>
+#include <sys/prctl.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -87,8 +88,11 @@ std::vector<std::string> namesOfAuditContext()
         return {};
     const Descriptor output(ends[0]);
     Descriptor input(ends[1]);
-    const pid_t copy = fork();
+    const pid_t host = getpid(), copy = fork();
     if (copy == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGKILL); // it may hang, and nobody else would end it
+        if (getppid() != host)
+            _exit(1);
         try {
             clearenv();
             geps_2env();
@@ -110,7 +114,8 @@ std::vector<std::string> namesOfAuditContext()
     char names[PIPE_BUF]; // comes as a whole
     const ssize_t length = waited.revents & POLLIN ? read(output, names, sizeof names) : 0;
     if (copy > 0) {
-        kill(copy, SIGKILL);
+        if (waited.revents == 0) // else it has ended, and another process may have its number
+            kill(copy, SIGKILL);
         while (waitpid(copy, nullptr, 0) < 0 && errno == EINTR)
             continue;
     }
@@ -124,47 +129,61 @@ bool isFirstOfName(const char* variable)
     return getenv(name.c_str()) == variable + name.size() + 1;
 }
 
-// The variables that name a caller in the environment of the process: what geps_2env writes there, and what the
-// libraries of the switch OS read beside that. From the first call on, the environment has each of them once.
-const std::vector<std::string>& callersNames()
+// Finds out in this process what geps_2env writes, for a host that cannot be copied. Other threads run a risk
+// meanwhile.
+std::vector<std::string> learnNamesHere()
 {
-    static const auto& names = *new auto([] {
-        auto names = namesOfAuditContext();
-        const bool areKnown = !names.empty();
+    MOX_LOG(Important, "This process learns the variables of the audit context itself");
+    std::vector<char*> before;
+    for (char** variable = environ; variable && *variable; ++variable)
+        before.push_back(*variable);
+    geps_2env();
+    std::vector<std::string> names;
+    for (size_t i = 0; environ && environ[i]; ++i) {
+        const bool isAdded = i >= before.size();
+        if (!isAdded && environ[i] == before[i])
+            continue;
+        names.emplace_back(nameOf(environ[i]));
+        if (isAdded)
+            setenv(names.back().c_str(), "", 1);
+        else
+            environ[i] = before[i];
+    }
+    return names;
+}
+
+// The variables that name a caller in the environment of the process: what geps_2env writes there, and what the
+// libraries of the switch OS read beside that. From then on, the environment has each of them once.
+struct CallersVariables {
+    CallersVariables() : names(namesOfAuditContext())
+    {
+        if (names.empty())
+            names = learnNamesHere();
         for (const char* name : {"LOGIN_ID", "ROLE_ID", "CURRENT_AD", "CURRENT_VF", "VFROLEMAP"})
             if (std::ranges::find(names, name) == names.end())
                 names.emplace_back(name);
 
         // Other threads may go on reading the former list. The texts stay the host's, which may change them.
-        static auto& variables = *new std::vector<char*>;
         for (char** variable = environ; variable && *variable; ++variable)
             if (isFirstOfName(*variable) || std::ranges::find(names, nameOf(*variable)) == names.end())
-                variables.push_back(*variable);
-        static auto& added = *new auto(names);
+                list.push_back(*variable);
+        added = names;
         for (auto& text : added)
             if (!getenv(text.c_str()))
-                variables.push_back(text.append("=").data());
-        variables.push_back(nullptr);
-        std::atomic_ref<char**>(environ).store(variables.data());
-        if (areKnown)
-            return names;
+                list.push_back(text.append("=").data());
+        list.push_back(nullptr);
+        std::atomic_ref<char**>(environ).store(list.data()); // last, since a shortage of memory ends this early
+    }
 
-        MOX_LOG(Important, "This process learns the variables of the audit context itself");
-        const auto before = variables;
-        geps_2env();
-        for (size_t i = 0; environ[i]; ++i) {
-            const bool isAdded = i + 1 >= before.size();
-            if (!isAdded && environ[i] == before[i])
-                continue;
-            names.emplace_back(nameOf(environ[i]));
-            if (isAdded)
-                setenv(names.back().c_str(), "", 1);
-            else
-                environ[i] = before[i];
-        }
-        return names;
-    }());
-    return names;
+    std::vector<std::string> names;
+    std::vector<std::string> added; // texts of the list
+    std::vector<char*> list;
+};
+
+const std::vector<std::string>& callersNames()
+{
+    static const auto& variables = *new CallersVariables; // never destroyed: other threads read the environment
+    return variables.names;
 }
 
 int32_t groupOf(const char* role)
