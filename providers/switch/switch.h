@@ -72,8 +72,9 @@ public:
     bool addressesChanged = false;
     const char* ipfcFailure = nullptr; // error text for a failed write, set if an IPFC interface has changed
 
-    bool isShownDisabled = false; // whether the request has the switch as disabled, be it only as it was read
-    bool nameServersDone = false; // whether domain name and DNS servers have been applied, both together
+    bool isShownDisabled = false;     // whether the request has the switch as disabled, be it only as it was read
+    std::optional<bool> lastEnabling; // whether the last order so far for its state was to enable it
+    bool nameServersDone = false;     // whether domain name and DNS servers have been applied, both together
 
     // Changes that are applied after the last property.
     BindingRequest binding;
@@ -90,6 +91,10 @@ public:
 
 // Enables or disables the switch. A failure is an error of the property.
 void enableSwitch(SwitchSet&, bool enabled);
+
+// Whether the request wants the switch disabled: the last order decides. Without any, one that is shown as disabled, as
+// it is, stays so.
+bool wantsDisabled(const SwitchSet&);
 
 // Returns the properties that show whether the switch is enabled, and those that would enable it with what decides
 // about them. Also notes what they show.

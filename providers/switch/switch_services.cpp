@@ -39,8 +39,7 @@ void setPersistentState(SwitchSet& set)
     const int disable = set.integer() == 0;
     if (configInteger(startsDisabledKey, -1) == disable)
         return;
-    // This also enables or disables the switch now. One that the request shows as disabled, as it is, stays so.
-    const bool staysDisabled = set.isShownDisabled && switchIsDisabled();
+    const bool staysDisabled = wantsDisabled(set); // the call also enables or disables the switch now
     const int status = fswitchCfgPersistent(switchHandle(), disable, 1);
     if (status != 0 && status != 1)
         return set.report(applicationError(status, disable ? "switchCfgPersistentDisable failed"

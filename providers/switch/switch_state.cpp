@@ -82,7 +82,8 @@ void setState(SwitchSet& set, int32_t enabling, int32_t disabling)
     const int64_t wanted = set.integer();
     if (wanted != enabling && wanted != disabling)
         return set.reportInvalid("invalid parameter");
-    enableSwitch(set, wanted == enabling);
+    set.lastEnabling = wanted == enabling;
+    enableSwitch(set, *set.lastEnabling);
 }
 
 void getBeacon(SwitchGet& get)
@@ -133,6 +134,15 @@ std::pair<Setting, Setting> switchState(SwitchSet& set)
              {isDisabledForGood ? &ZORVANT_SWITCH_PERSISTENTENABLEDSTATE_ID : nullptr},
              Setting::LaterInRequest,
              bothCount}};
+}
+
+bool wantsDisabled(const SwitchSet& set)
+{
+    if (set.lastEnabling)
+        return !*set.lastEnabling;
+    const bool isEnabledLater = findInteger(set.instance, ZORVANT_SWITCH_ENABLEDSTATE_ID) == enabledState ||
+                                findInteger(set.instance, ZORVANT_SWITCH_ENABLEDSTATEREST_ID) == 1;
+    return set.isShownDisabled && !isEnabledLater && switchIsDisabled();
 }
 
 void enableSwitch(SwitchSet& set, bool enabled)

@@ -188,6 +188,38 @@ TEST_F(SwitchServicesTest, TheStateIsTheOneThatTheRequestNames)
     }
 }
 
+// Some switches show a new state a moment later, or refuse to enable a switch that is disabled for good.
+TEST_F(SwitchServicesTest, TheLastOrderDecidesWhateverTheSwitchShowsMeanwhile)
+{
+    constexpr int online = 1, disabled = 2, often = 99;
+    const Value starts{"persistentenabledstate", "1"}, wasDisabled{"EnabledState", "3"},
+        enable{"EnabledStateRest", "1"}, disable{"EnabledStateRest", "0"};
+    const struct {
+        bool isEnabled;
+        Values request;
+        const char* call;
+        int code, times;
+        bool staysEnabled;
+    } cases[] = {
+        {false, {wasDisabled, enable, starts}, "fswitchStateGet", disabled, often, true},
+        {false, {wasDisabled, enable, starts}, "switchEnableAudit", -1, 1, true},
+        {false, {starts, enable, wasDisabled}, "switchEnableAudit", -1, 1, true},
+        {false, {wasDisabled, starts}, "fswitchStateGet", disabled, often, false},
+        {true, {disable, starts}, "fswitchStateGet", online, often, false},
+    };
+    for (const auto flags : {MOX_SessionFlag(), MOX_SESSION_REST}) {
+        session.flags = flags;
+        for (const auto& [isEnabled, request, call, code, times, staysEnabled] : cases) {
+            tarix::reset();
+            tarix::setSwitchEnabled(*tarix::currentSwitch(), isEnabled);
+            tarix::currentSwitch()->config["switch.persistentDisable"] = 1;
+            tarix::fail(call, code, times);
+            change(request);
+            EXPECT_EQ(tarix::currentSwitch()->enabled, staysEnabled) << ::testing::PrintToString(request) << call;
+        }
+    }
+}
+
 TEST_F(SwitchServicesTest, AStateAsItWasGivesWayAgain)
 {
     for (const auto flags : {MOX_SessionFlag(), MOX_SESSION_REST}) {
@@ -198,7 +230,7 @@ TEST_F(SwitchServicesTest, AStateAsItWasGivesWayAgain)
             EXPECT_EQ(value("EnabledState") + value("persistentenabledstate"), "30") << time;
         }
         for (const char* time : {"first", "after a change by somebody else"}) {
-            EXPECT_EQ(change({{"EnabledState", "2"}, {"EnabledStateRest", "0"}, {"persistentenabledstate", "1"}}), "");
+            EXPECT_EQ(change({{"EnabledState", "3"}, {"EnabledStateRest", "1"}, {"persistentenabledstate", "1"}}), "");
             EXPECT_EQ(value("EnabledState") + value("persistentenabledstate"), "21") << time;
             tarix::currentSwitch()->config["switch.persistentDisable"] = 1;
         }
