@@ -37,13 +37,23 @@ InstancePtr getObject(const ObjectRequest& request, std::span<const MOX_Property
     return object;
 }
 
-// Whether a failure has kept the Get from showing one of the values.
-bool isIncomplete(const MOX_Instance& object, std::span<const MOX_PropertyDesc* const> wanted)
+// Whether a failure has kept the Get from showing the value.
+bool isHidden(const MOX_Instance& object, const MOX_PropertyDesc& descriptor)
 {
-    return std::ranges::any_of(wanted, [&](const auto* descriptor) {
-        const auto* shown = find(object, *descriptor);
-        return shown->unsupported == notSet || object.errorOf(shown);
-    });
+    const auto* shown = find(object, descriptor);
+    return shown->unsupported == notSet || object.errorOf(shown);
+}
+
+// The object with these properties, as far as they can be read. Returns nothing if no Get is needed, or if there is
+// none.
+InstancePtr knownObject(const ObjectRequest& request, std::span<const MOX_PropertyDesc* const> given)
+{
+    const bool needsGet = !std::ranges::all_of(given, [](const auto* descriptor) { return isSecret(*descriptor); });
+    auto object = needsGet ? getObject(request, given) : InstancePtr();
+    // Try once more: an unknown value counts as an order, and may undo others.
+    if (object && std::ranges::any_of(given, [&](const auto* descriptor) { return isHidden(*object, *descriptor); }))
+        object = getObject(request, given);
+    return object;
 }
 
 // Whether a Get shows the given value. It shows secrets without one.
@@ -58,10 +68,20 @@ bool shows(const MOX_Instance* object, const MOX_Property& given, bool isRest)
            shownTexts(*shown) == shownTexts(given);
 }
 
+// Whether the older property was edited, and the newer one is as read. Asks again, since a failure can make a value
+// look like an edited one.
+bool isOnlyOlderEdited(const ObjectRequest& request, const MOX_PropertyDesc& older, const MOX_PropertyDesc& newer)
+{
+    const MOX_PropertyDesc* const both[] = {&older, &newer};
+    const auto object = knownObject(request, both);
+    const auto isShown = [&](const auto& one) { return shows(object.get(), *find(request.instance, one), true); };
+    return object && !isHidden(*object, older) && !isShown(older) && isShown(newer);
+}
+
 // Finds out which values of a request are no orders.
 class Judgement {
 public:
-    Judgement(const ObjectRequest& request, std::span<const Setting> settings)
+    Judgement(const ObjectRequest& request, std::span<const Setting> settings, bool isBesideReset)
         : instance(request.instance), settings(settings), weights(instance.placeOf.size(), Unknown)
     {
         std::vector<const MOX_PropertyDesc*> given;
@@ -82,8 +102,11 @@ public:
                 if (setting.isOrderAsRead && isGiven(form))
                     weights[form->index] = std::max(weights[form->index], OrderAsRead);
         for (const auto* one : given)
-            if (gaveWayBefore(*one) == true)
+            if (gaveWayBefore(instance, *one) == true)
                 weights[one->index] = None;
+        if (request.isRest() && !isBesideReset)
+            for (const auto& setting : settings)
+                refuseOlderForms(request, setting);
     }
 
     std::vector<int32_t> valuesToTakeOut() const
@@ -97,16 +120,38 @@ public:
     }
 
 private:
-    enum Weight { Unknown, None, OrderAsRead, Order };
+    enum Weight { Unknown, Refused, None, OrderAsRead, Order };
 
     bool isGiven(const MOX_PropertyDesc* one) const
     {
         return one && instance.localClass && instance.placeOf[one->index] >= 0;
     }
 
+    void refuseOlderForms(const ObjectRequest& request, const Setting& setting)
+    {
+        for (const auto* newer : setting.forms) {
+            if (!isGiven(newer) || weights[newer->index] == Order || gaveWayBefore(instance, *newer) == true ||
+                !*newer->restName)
+                continue;
+            for (const auto* older : std::span(setting.forms, std::ranges::find(setting.forms, newer))) {
+                if (!isGiven(older) || weights[older->index] != Order || !*older->restName ||
+                    !isOnlyOlderEdited(request, *older, *newer))
+                    continue;
+                weights[older->index] = Refused;
+                addPropertyError(
+                    request.session, request.instance, *older,
+                    libraryError(
+                        MOX_INVALID_PARAMETER,
+                        format("Conflicting with %s, which is unchanged. Leave out one of the two.", newer->restName)));
+            }
+        }
+    }
+
     bool isNoOrder(const Setting& setting, const MOX_PropertyDesc& form) const
     {
         const Weight own = weights[form.index];
+        if (own == Refused)
+            return true;
         Weight others = None;
         bool isUndone = false;
         const auto weigh = [&](const MOX_PropertyDesc* other, Setting::Winner winner) {
@@ -123,11 +168,11 @@ private:
             weigh(other, setting.winner);
 
         // A repeated request is taken as the first one was, though its orders may be as read by now.
-        const bool givesWay = gaveWayBefore(form).value_or(others > own);
+        const bool givesWay = gaveWayBefore(instance, form).value_or(others > own);
         if (others != None)
-            noteWhetherGivesWay(form, givesWay);
+            noteWhetherGivesWay(instance, form, givesWay);
         if (own == Order && isUndone)
-            giveWayNextTime(form);
+            giveWayNextTime(instance, form);
         return givesWay || (own == None && others == None);
     }
 
@@ -178,11 +223,7 @@ std::vector<const MOX_PropertyDesc*> propertiesAsRead(const ObjectRequest& reque
     std::vector<const MOX_PropertyDesc*> asRead;
     if (given.empty() || mox_getNumberOfNonKeyProperties(&request.instance) <= 1)
         return asRead;
-    const bool needsGet = !std::ranges::all_of(given, [](const auto* descriptor) { return isSecret(*descriptor); });
-    auto object = needsGet ? getObject(request, given) : InstancePtr();
-    if (object &&
-        isIncomplete(*object, given)) // try once more: an unknown value counts as an order, and may undo others
-        object = getObject(request, given);
+    const auto object = knownObject(request, given);
     std::ranges::copy_if(given, std::back_inserter(asRead), [&](const auto* descriptor) {
         return shows(object.get(), *find(request.instance, *descriptor), request.isRest());
     });
@@ -195,10 +236,11 @@ bool isAsRead(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
     return find(request.instance, descriptor) && !propertiesAsRead(request, given).empty();
 }
 
-WithoutValuesAsRead::WithoutValuesAsRead(const ObjectRequest& request, std::span<const Setting> settings)
+WithoutValuesAsRead::WithoutValuesAsRead(const ObjectRequest& request, std::span<const Setting> settings,
+                                         bool isBesideReset)
     : instance(request.instance)
 {
-    const auto out = Judgement(request, settings).valuesToTakeOut();
+    const auto out = Judgement(request, settings, isBesideReset).valuesToTakeOut();
     if (out.empty())
         return;
     takenOut.reserve(out.size());

@@ -34,7 +34,7 @@ struct Setting {
         std::ranges::copy(decidedBy, this->decidedBy);
     }
 
-    const MOX_PropertyDesc* forms[12]{};
+    const MOX_PropertyDesc* forms[12]{};    // from the oldest to the newest
     const MOX_PropertyDesc* decidedBy[6]{}; // these decide about the setting, but not the setting about them
     Winner winner = LaterInRequest;         // of an order for the setting and one that decides about it
     bool isOrderAsRead = false; // the value that a Get shows acts, too, unless an edited one decides about it
@@ -50,9 +50,12 @@ struct Setting {
 //
 // What is taken out must still be what the object shows when the request ends, unless it gives way. So name what
 // decides about it, apply a reset before, and store again what another value of the request makes the switch forget.
+//
+// In REST requests, an older property that was edited beside a newer one as read is taken out with an error: whoever
+// sends such a document regularly would turn the setting to and fro. Not beside a reset, where every value counts.
 class WithoutValuesAsRead {
 public:
-    WithoutValuesAsRead(const ObjectRequest&, std::span<const Setting>);
+    WithoutValuesAsRead(const ObjectRequest&, std::span<const Setting>, bool isBesideReset = false);
     WithoutValuesAsRead(const ObjectRequest& request, std::initializer_list<Setting> settings)
         : WithoutValuesAsRead(request, std::span(settings.begin(), settings.size()))
     {

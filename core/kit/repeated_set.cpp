@@ -124,36 +124,43 @@ void RunningSet::end(const MOX_Result& result)
     guarded([&] { return shown = propertiesAsRead({session, instance, MOX_OP_SET}, undone), success(); });
     for (const auto* property : undone)
         if (std::ranges::count(shown, property) == 0)
-            noteWhetherGivesWay(*property, true);
+            noteWhetherGivesWay(instance, *property, true);
 }
 
-std::optional<bool> gaveWayBefore(const MOX_PropertyDesc& property, int32_t element)
+RunningSet* RunningSet::of(const MOX_Instance& object)
 {
-    if (!running)
+    return running && &running->instance == &object ? running : nullptr;
+}
+
+std::optional<bool> gaveWayBefore(const MOX_Instance& object, const MOX_PropertyDesc& property, int32_t element)
+{
+    const auto* set = RunningSet::of(object);
+    if (!set)
         return std::nullopt;
-    const auto known = running->before.find({property.index, element});
-    return known == running->before.end() ? std::nullopt : std::optional(known->second);
+    const auto known = set->before.find({property.index, element});
+    return known == set->before.end() ? std::nullopt : std::optional(known->second);
 }
 
-void noteWhetherGivesWay(const MOX_PropertyDesc& property, bool does, int32_t element)
+void noteWhetherGivesWay(const MOX_Instance& object, const MOX_PropertyDesc& property, bool does, int32_t element)
 {
-    if (!running || !running->taken)
+    const auto* set = RunningSet::of(object);
+    if (!set || !set->taken)
         return;
     const std::lock_guard lock(sets.mutex);
-    rememberIfPossible([&] { running->taken->gaveWay[{property.index, element}] |= does; });
+    rememberIfPossible([&] { set->taken->gaveWay[{property.index, element}] |= does; });
 }
 
-void giveWayNextTime(const MOX_PropertyDesc& property)
+void giveWayNextTime(const MOX_Instance& object, const MOX_PropertyDesc& property)
 {
-    if (running)
-        rememberIfPossible([&] { running->undone.push_back(&property); });
+    if (auto* set = RunningSet::of(object))
+        rememberIfPossible([&] { set->undone.push_back(&property); });
 }
 
-bool givesWay(const MOX_PropertyDesc& property, bool doesNow, int32_t element)
+bool givesWay(const MOX_Instance& object, const MOX_PropertyDesc& property, bool doesNow, int32_t element)
 {
-    const bool does = doesNow || gaveWayBefore(property, element) == true;
+    const bool does = doesNow || gaveWayBefore(object, property, element) == true;
     if (does)
-        noteWhetherGivesWay(property, true, element);
+        noteWhetherGivesWay(object, property, true, element);
     return does;
 }
 

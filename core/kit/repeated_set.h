@@ -36,9 +36,12 @@ public:
     void end(const MOX_Result&);
 
 private:
-    friend std::optional<bool> gaveWayBefore(const MOX_PropertyDesc&, int32_t);
-    friend void noteWhetherGivesWay(const MOX_PropertyDesc&, bool, int32_t);
-    friend void giveWayNextTime(const MOX_PropertyDesc&);
+    friend std::optional<bool> gaveWayBefore(const MOX_Instance&, const MOX_PropertyDesc&, int32_t);
+    friend void noteWhetherGivesWay(const MOX_Instance&, const MOX_PropertyDesc&, bool, int32_t);
+    friend void giveWayNextTime(const MOX_Instance&, const MOX_PropertyDesc&);
+
+    // The Set of this object, or NULL: the Set of a plug-in's class may change others by direct calls.
+    static RunningSet* of(const MOX_Instance&);
 
     MOX_Session* const session;
     MOX_Instance& instance;
@@ -50,14 +53,14 @@ private:
 
 // For classes that compare values on their own. Whether a value gives way to another one of the request: if it does
 // now, or did when the same request came before.
-bool givesWay(const MOX_PropertyDesc&, bool doesNow, int32_t element = -1);
+bool givesWay(const MOX_Instance&, const MOX_PropertyDesc&, bool doesNow, int32_t element = -1);
 
 // For as_read.cpp, and for classes that must also remember which values did not give way. gaveWayBefore returns nothing
 // if this is no repeat, or if no order decided about the value. giveWayNextTime is for an order that another one of the
 // same request undoes.
-std::optional<bool> gaveWayBefore(const MOX_PropertyDesc&, int32_t element = -1);
-void noteWhetherGivesWay(const MOX_PropertyDesc&, bool, int32_t element = -1);
-void giveWayNextTime(const MOX_PropertyDesc&);
+std::optional<bool> gaveWayBefore(const MOX_Instance&, const MOX_PropertyDesc&, int32_t element = -1);
+void noteWhetherGivesWay(const MOX_Instance&, const MOX_PropertyDesc&, bool, int32_t element = -1);
+void giveWayNextTime(const MOX_Instance&, const MOX_PropertyDesc&);
 
 void forgetAllSets();
 

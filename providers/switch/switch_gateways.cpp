@@ -65,9 +65,9 @@ void setStaticGateways(SwitchSet& set)
     const std::string gateway = wanted.ipv4.empty() ? "0.0.0.0" : wanted.ipv4;
     // Beside an edited Gateway, perhaps only the IPv6 gateway of the list was edited.
     const bool isFormer = gateway == getGWIPAddrStr(set.formerAddresses, processor);
-    const bool keepsIpv4 =
-        gaveWayBefore(set.descriptor(), 0).value_or(isFormer && find(set.instance, ZORVANT_SWITCH_GATEWAY_ID));
-    noteWhetherGivesWay(set.descriptor(), keepsIpv4, 0);
+    const bool keepsIpv4 = gaveWayBefore(set.instance, set.descriptor(), 0)
+                               .value_or(isFormer && find(set.instance, ZORVANT_SWITCH_GATEWAY_ID));
+    noteWhetherGivesWay(set.instance, set.descriptor(), keepsIpv4, 0);
     const auto ipv4 = keepsIpv4 ? SlotChange() : setGwIpAddr(set.addresses, gateway, processor);
     if (ipv4.refused())
         set.report(applicationError(-1, "Could not set ipv4 GW IpAddr"));

@@ -1,5 +1,6 @@
 // Requests that are sent again, since their answer was lost.
 #include <mox/classes/core.h>
+#include <mox/classes/ports_fc_port.h>
 
 #include "core/kit/as_read.h"
 #include "core/kit/repeated_set.h"
@@ -67,7 +68,7 @@ TEST_F(RepeatedSet, HasTheSameEffect)
          rest,
          keysOfSwitch(),
          {{"EnabledState", "3"}},
-         {{"EnabledState", "2"}, {"EnabledStateRest", "0"}},
+         {{"EnabledState", "3"}, {"EnabledStateRest", "1"}},
          {{"EnabledState", "2"}}},
         {"SwitchFCPort",
          rest,
@@ -197,6 +198,59 @@ TEST_F(RepeatedSet, UndoesWhatSomethingElseHasChanged)
     }
 }
 
+// A client that keeps such a document and sends it each night would turn the setting to and fro.
+TEST_F(RepeatedSet, OfRestRefusesAnOlderPropertyThatContradictsTheNewerOne)
+{
+    const Values port{{"SlotPort", "1/3"}};
+    const struct {
+        const char* name;
+        Values keys;
+        Value older;
+        const char* newer;
+        const char* leaf;
+    } cases[] = {
+        {"Switch", keysOfSwitch(), {"EnabledState", "3"}, "EnabledStateRest", "is-enabled-state"},
+        {"SwitchFCPort", port, {"RequestedState", "6"}, "EnabledStateRest", "is-enabled-state"},
+        {"SwitchFCPort", port, {"Speed", "8000000000"}, "ProtocolSpeed", "protocol-speed"},
+        {"SwitchFCPort", port, {"OctetspeedcomboRest", "3"}, "OctetspeedcomboRestStr", "octet-speed-combo-string"},
+        {"SwitchFCPort", port, {"lostovmode", "2"}, "lostovmodestr", "los-tov-mode-enabled-string"},
+        {"SwitchGigEPort", {{"SlotPort", "3/16"}}, {"Speed", "1000000000"}, "ProtocolSpeed", "protocol-speed"},
+    };
+    for (const auto& [name, keys, older, newer, leaf] : cases) {
+        SCOPED_TRACE(name + (' ' + older.first));
+        session.flags = rest;
+        const auto both = keys + Values{{older.first, ""}, {newer, ""}};
+        const auto before = read(name, both);
+        const Values asRead{{newer, before.at(newer)}};
+        const auto refusal =
+            older.first + ": Conflicting with " + leaf + ", which is unchanged. Leave out one of the two.";
+        for (const auto& request : {asRead + Values{older}, Values{older} + asRead})
+            for (const char* time : {"first", "again"}) {
+                EXPECT_EQ(change(name, keys + request), refusal) << time;
+                EXPECT_EQ(read(name, both), before) << time;
+            }
+        EXPECT_EQ(change(name, keys + Values{older}), "");
+        EXPECT_VALUES(read(name, both), older);
+        for (const char* time : {"first", "again"}) { // now it is the newer one that was edited
+            EXPECT_EQ(change(name, keys + Values{older} + asRead), "") << time;
+            EXPECT_EQ(read(name, both), before) << time;
+        }
+        forgetAllSets();
+        EXPECT_EQ(change(name, keys + Values{older} + asRead), refusal) << "a day later";
+        EXPECT_EQ(read(name, both), before);
+        session.flags = plain;
+        EXPECT_EQ(change(name, keys + Values{older} + asRead), "");
+    }
+}
+
+TEST_F(RepeatedSet, OfRestIsNotRefusedForAValueThatAFailureHides)
+{
+    session.flags = rest;
+    tarix::fail("fswitchStateGet", -1, 4);
+    EXPECT_EQ(change("Switch", keysOfSwitch() + Values{{"EnabledStateRest", "1"}, {"EnabledState", "3"}}), "");
+    EXPECT_FALSE(tarix::currentSwitch()->enabled);
+}
+
 TEST_F(RepeatedSet, OfAWholeObjectResetsItAgain)
 {
     const Values port{{"SlotPort", "1/6"}};
@@ -207,6 +261,19 @@ TEST_F(RepeatedSet, OfAWholeObjectResetsItAgain)
         EXPECT_EQ(change("SwitchFCPort", whole), "") << time;
         EXPECT_VALUES(this->read("SwitchFCPort", port), {"NPIVLoginLimit", "126"}, {"IsTrunkable", "1"}) << time;
     }
+}
+
+TEST_F(RepeatedSet, IsNotThatOfAPortWhichAnotherClassChanges)
+{
+    static InstancePtr port;
+    PatchedClass memtest(ZORVANT_MEMTEST_ID);
+    memtest.operations.set = [](MOX_Session* own, MOX_Instance*, const uint8_t* target) {
+        return mox_SetSwitchFCPortInstance(own, port.get(), target);
+    };
+    port = make("SwitchFCPort", {{"SlotPort", "1/7"}, {"RequestedState", "6"}, {"EnabledStateRest", "0"}});
+    EXPECT_EQ(change("Memtest", {{"uint16", "1"}, {"uint32", "1"}, {"uint8", "1"}}), "");
+    port.reset();
+    EXPECT_VALUES(read("SwitchFCPort", {{"SlotPort", "1/7"}}), {"EnabledStateRest", "0"});
 }
 
 // A class whose objects have a state with two forms, a lasting state that decides about it, a limit, and a reset that

@@ -335,14 +335,14 @@ void prepare(GePortSet& set, const uint8_t* targetWwn)
 
 // The settings of which only an edited value is an order. A speed as it was read still is one unless another is edited,
 // and beside a reset a state is, too.
-std::vector<Setting> settingsOf(const GePortSet& set)
+std::vector<Setting> settingsOf(const GePortSet& set, bool resets)
 {
     using enum Setting::Winner;
     const bool hasWord = !findText(set.instance, ZORVANT_SWITCHGIGEPORT_PROTOCOLSPEED_ID).value_or("").empty();
     const Setting speed(
         {&ZORVANT_SWITCHGIGEPORT_SPEED_ID, hasWord ? &ZORVANT_SWITCHGIGEPORT_PROTOCOLSPEED_ID : nullptr}, {},
         LaterInRequest, true);
-    if (findInteger(set.instance, ZORVANT_SWITCHGIGEPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0)
+    if (resets)
         return {speed};
 
     const Setting::Properties states{&ZORVANT_SWITCHGIGEPORT_ENABLED_ID, &ZORVANT_SWITCHGIGEPORT_ENABLEDV1_ID,
@@ -366,7 +366,8 @@ MOX_Result mox::mox_SetSwitchGigEPortInstance(MOX_Session* session, MOX_Instance
     requireExtensionForRest(session);
     GePortSet set(session, *instance);
     prepare(set, targetWwn);
-    const WithoutValuesAsRead edited(set, settingsOf(set));
+    const bool resets = findInteger(*instance, ZORVANT_SWITCHGIGEPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0;
+    const WithoutValuesAsRead edited(set, settingsOf(set, resets), resets);
     // An edited value replaces what prepare() has noted. A pair without one keeps that.
     check(mox_property_validate_v2(*session, *instance, set.pairs));
     setProperties(set, rules);

@@ -81,11 +81,11 @@ std::optional<std::string_view> knownWord(const ObjectRequest& request, const MO
 
 // Of an "OFF" and a mode of the same login service, one comes back as it was read and gives way: the mode if it is in
 // force, else the "OFF". Returns whether the "OFF" remains.
-bool turnsOff(const MOX_PropertyDesc& state, const MOX_PropertyDesc& local, int mode)
+bool turnsOff(const MOX_Instance& object, const MOX_PropertyDesc& state, const MOX_PropertyDesc& local, int mode)
 {
-    const bool hasTurnedOn = givesWay(state, false);
-    const bool does = givesWay(local, !hasTurnedOn && secIsAuthTypeEnabled(mode) > 0);
-    givesWay(state, !does);
+    const bool hasTurnedOn = givesWay(object, state, false);
+    const bool does = givesWay(object, local, !hasTurnedOn && secIsAuthTypeEnabled(mode) > 0);
+    givesWay(object, state, !does);
     return does;
 }
 
@@ -340,7 +340,10 @@ MOX_Result mox::mox_SetRadiusCfgInstance(MOX_Session* session, MOX_Instance* ins
     auto local = knownWord(request, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID,
                            [](std::string_view text) { return findWord(radiusModes, text) != nullptr; });
     if (const auto mode = valueOfWord(radiusModes, local.value_or("")); mode && state && saysOff(*state))
-        (turnsOff(ZORVANT_RADIUS_CONFIG_STATE_ID, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID, *mode) ? local : state).reset();
+        (turnsOff(request.instance, ZORVANT_RADIUS_CONFIG_STATE_ID, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID, *mode)
+             ? local
+             : state)
+            .reset();
     if (state)
         setRadiusState(request, *state);
     changeOrder(request, ZORVANT_RADIUS_CONFIG_CHANGEORDER_ID, SEC_RADIUS);
@@ -370,7 +373,9 @@ MOX_Result mox::mox_SetTacacsCfgInstance(MOX_Session* session, MOX_Instance* ins
     });
     const auto* mode = findWord(tacacsModes, local.value_or(""), Match::AnyCase);
     if (mode && state && saysOff(*state))
-        (turnsOff(ZORVANT_TACACSCONFIG_STATE_ID, ZORVANT_TACACSCONFIG_LOCAL_ID, mode->value) ? local : state).reset();
+        (turnsOff(request.instance, ZORVANT_TACACSCONFIG_STATE_ID, ZORVANT_TACACSCONFIG_LOCAL_ID, mode->value) ? local
+                                                                                                               : state)
+            .reset();
     if (state)
         setTacacsState(request, *state, local && !local->empty() && saysOff(*local));
     changeOrder(request, ZORVANT_TACACSCONFIG_SERVERORDER_ID, SEC_TACACS);

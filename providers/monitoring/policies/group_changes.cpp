@@ -178,7 +178,8 @@ int keepNewMembers(const GroupChange& change)
     std::vector<std::string> members;
     for (size_t i = 0; i < given.size(); ++i) {
         const bool isAsRead = hasAll && isIn(known)(given[i]);
-        if (!givesWay(ZORVANT_QMTGROUP_MEMBER_ID, isAsRead && isNewPattern, static_cast<int32_t>(i)) && !isAsRead)
+        if (!givesWay(change.instance, ZORVANT_QMTGROUP_MEMBER_ID, isAsRead && isNewPattern, static_cast<int32_t>(i)) &&
+            !isAsRead)
             members.push_back(given[i]);
     }
     copyText(change.group->members, joinList(members));

@@ -197,7 +197,7 @@ struct TestSet : PropertySet {
     // A Get shows some options in a form that cannot be set. The action may change what it shows.
     bool counts(Fault fault)
     {
-        const bool isFault = fault && !givesWay(descriptor(), isAsRead(*this, descriptor()));
+        const bool isFault = fault && !givesWay(instance, descriptor(), isAsRead(*this, descriptor()));
         hasFault |= isFault;
         return isFault;
     }
@@ -220,7 +220,7 @@ void setControl(TestSet& set)
 void setFrameCount(TestSet& set)
 {
     // The default is larger than any count that can be set. It needs no option.
-    if (set.integer() <= UINT16_MAX || !isAsRead(set, set.descriptor()))
+    if (set.integer() <= UINT16_MAX || !givesWay(set.instance, set.descriptor(), isAsRead(set, set.descriptor())))
         set.note(set.test.frameCount(set.integer()));
 }
 

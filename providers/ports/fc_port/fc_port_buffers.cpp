@@ -135,7 +135,7 @@ void setEportCredits(FcPortSet& set)
     // Beside a mode, credits as they were read decide nothing. This is noted for a repeated request, since the port may
     // show others by then.
     if (find(set.instance, ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID))
-        noteWhetherGivesWay(set.descriptor(), credits == eportCreditsNow(set));
+        noteWhetherGivesWay(set.instance, set.descriptor(), credits == eportCreditsNow(set));
     const int code = convertCliErrToRestErr(portCfgCreditsUpdate(credits > 0, set.port, credits, set.message()));
     set.message(); // discards the platform's message, which mentions commands
     set.reportAnswer(set.property, unlessUnchanged(code));

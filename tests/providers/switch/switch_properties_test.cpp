@@ -85,7 +85,7 @@ TEST_F(SwitchPropertiesTest, OneSetDisablesChangesTheDomainAndEnables)
     EXPECT_EQ(tarix::model().records.ports[5].address >> 16, 9u);
 
     session.flags = MOX_SESSION_REST; // such clients send all that they have read
-    EXPECT_EQ(change({{"EnabledState", "3"}, {"OtherIdentifyingInfoInt", "9"}, {"EnabledStateRest", "1"}}), "");
+    EXPECT_EQ(change({{"EnabledState", "2"}, {"OtherIdentifyingInfoInt", "9"}, {"EnabledStateRest", "0"}}), "");
     EXPECT_EQ(value("EnabledState"), "3");
 }
 

@@ -74,7 +74,7 @@ TEST_F(GePortTest, ChangesReadBack)
         {{{"IsPersistentlyDisabledV2", "0"}}, {{"EnabledV2", "1"}, {"IsPersistentlyDisabledV1", "0"}}},
         {{{"Speed", "1000000000"}, {"ProtocolSpeed", "1-ge"}, {"AutoNegotiation", "1"}},
          {{"Speed", "1000000000"}, {"AutoNegotiation", "1"}}},
-        {{{"Speed", "10000000000"}, {"ProtocolSpeed", "1-ge"}}, {{"ProtocolSpeed", "10-ge"}}},
+        {{{"Speed", "1000000000"}, {"ProtocolSpeed", "10-ge"}}, {{"ProtocolSpeed", "10-ge"}}},
         {{{"Speed", "10000000000"}, {"ProtocolSpeed", "1-ge"}, {"GEFec", "N/A"}},
          {{"Speed", "1000000000"}, {"GEFec", "N/A"}}},
         {{{"GEFec", "cl91"}, {"GEProtocol", "LAN"}}, {{"GEFec", "cl91"}, {"GEProtocol", "LAN"}}},

@@ -106,6 +106,14 @@ TEST_F(Dport, OptionsThatAnActionHasChangedCanBeSentAgain)
     EXPECT_EQ(sent(), (Texts{"dport 0 51", "dport 0 51"}));
 }
 
+TEST_F(Dport, TheDefaultCountCanBeSentAgain)
+{
+    const Values test{{"DiagStart", "2"}, {"FrameCount", "1000000"}, {"Time", "00:05"}};
+    EXPECT_EQ(change(test), "");
+    EXPECT_EQ(change(test), "");
+    EXPECT_VALUES(read(), {"FrameCount", "-"}, {"Time", "00:05"});
+}
+
 TEST_F(Dport, EachTestHasItsOwnOptions)
 {
     const Value port = {"PortName", "0/51"}, start = {"DiagStart", "start-test"};
