@@ -61,6 +61,8 @@ void getReasonCode(FcPortGet& get)
 
 void fence(FcPortSet& set)
 {
+    if (set.ignoresReason(set.number()))
+        return;
     int code = fportDisabled(set.handle, set.port);
     if (code > 0)
         return;
@@ -86,6 +88,8 @@ int disableWithReason(const FcPortSet& set)
 void fenceForGood(FcPortSet& set)
 {
     constexpr int wasSoAlready = 1;
+    if (set.ignoresReason(set.number()))
+        return;
     const int stored = fportCfgPersistent(set.handle, set.port, 1);
     if (stored == wasSoAlready)
         return;
@@ -149,9 +153,11 @@ mox_obj_err_t reasonNotSet(int code)
 std::optional<mox_obj_err_t> storeReason(const FcPortSet& set)
 {
     const int isDisabled = fportDisabled(set.handle, set.port);
+    const std::string wanted(set.text());
+    if (isDisabled == 0 && wanted.empty() && !set.isSingle) // as a running port shows it
+        return std::nullopt;
     if (isDisabled == 0)
         return libraryError(MOX_NOT_FOUND, "port not disabled.");
-    const std::string wanted(set.text());
     const Reason now(set.handle, set.port);
     if (const int code = std::min(isDisabled, now.code); code < 0)
         return reasonNotSet(code);

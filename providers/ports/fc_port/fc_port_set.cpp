@@ -130,6 +130,8 @@ constexpr Setting::Properties speeds = {&ZORVANT_SWITCHFCPORT_SPEED_ID, &ZORVANT
 constexpr Setting::Properties eportModes = {&ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID,
                                             &ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID,
                                             &ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID};
+constexpr Setting::Properties nportLocks = {&ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID,
+                                            &ZORVANT_SWITCHFCPORT_ISNPORTENABLEDV2_ID};
 constexpr Setting::Properties errorCorrection = {&ZORVANT_SWITCHFCPORT_ISPORTFEC10G16G_ID,
                                                  &ZORVANT_SWITCHFCPORT_ISPORTFEC10G16GV2_ID};
 
@@ -142,28 +144,33 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
     const auto ifIs = [&](int64_t value, const MOX_PropertyDesc& one) {
         return findInteger(set.instance, one) == value ? &one : nullptr;
     };
+    const auto unlessIgnored = [&](const MOX_PropertyDesc& reason) {
+        return set.ignoresReason(findInteger(set.instance, reason)) ? nullptr : &reason;
+    };
+    const auto* fence = unlessIgnored(ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID);
+    const auto* fenceForGood = unlessIgnored(ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID);
     const bool hasState = find(set.instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID);
     Settings all = {
         {{&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID, &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID},
          {ifIs(1, ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID),
-          ifIs(1, ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), &ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
-          &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID, &ZORVANT_SWITCHFCPORT_PORTDECOM_ID}},
+          ifIs(1, ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), fence, fenceForGood,
+          &ZORVANT_SWITCHFCPORT_PORTDECOM_ID}},
         // After a reset they read 0, though the port is still down.
         {{&ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID, &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID},
-         {&ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID, &ZORVANT_SWITCHFCPORT_PORTDECOM_ID},
+         {fenceForGood, &ZORVANT_SWITCHFCPORT_PORTDECOM_ID},
          LaterInRequest,
          resets},
         // The reason disables the port also as it was read, unless the request says whether it is enabled.
-        {{&ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID, &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID},
+        {{fence, fenceForGood},
          {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID, &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID,
-          &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID, &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID},
+          &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID, &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID,
+          &ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID},
          LaterInRequest,
          !hasState},
         {{&ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID},
          {ifIs(2, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID), ifIs(1, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID),
-          ifIs(0, ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID),
-          ifIs(0, ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), &ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
-          &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID}},
+          &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID, &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID, fence,
+          fenceForGood}},
         &ZORVANT_SWITCHFCPORT_PORTDECOM_ID,
         // The speed as it was read ends the negotiation, unless that was ordered.
         {speeds,
@@ -179,7 +186,11 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
         {&ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, &ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID},
         {{&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, eportModes, WhatDecides},
         {eportModes, {&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, ThisSetting},
-        {&ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID, &ZORVANT_SWITCHFCPORT_ISNPORTENABLEDV2_ID},
+        {nportLocks, {}},
+        // A port that is locked as N-port reads otherwise in these, too.
+        {{&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, nportLocks, WhatDecides},
+        {eportModes, nportLocks, WhatDecides},
+        {{&ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID}, nportLocks, WhatDecides},
         {&ZORVANT_SWITCHFCPORT_ISEXPORTLOCKED_ID, &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKEDV2_ID},
         {&ZORVANT_SWITCHFCPORT_FCROUTERPORTCOST_ID, &ZORVANT_SWITCHFCPORT_FCRROUTERPORTCOST_ID},
         {&ZORVANT_SWITCHFCPORT_EXPORTFABRICID_ID, &ZORVANT_SWITCHFCPORT_EXPORTEDGEFABRICID_ID},
@@ -217,9 +228,10 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
           &ZORVANT_SWITCHFCPORT_ISSIMPORTV2_ID}},
     };
     // The type of a port changes with its link, and so with all of them.
-    for (size_t i = 0, count = all.size(); i < count; ++i)
-        if (const auto& forms = all[i].forms; !all[i].isOrderAsRead)
-            all.push_back({{&ZORVANT_SWITCHFCPORT_PORTTYPE_ID}, {forms[0], forms[1], forms[2]}});
+    for (const auto& setting : Settings(all))
+        for (const auto* form : setting.forms)
+            if (form && !setting.isOrderAsRead)
+                all.push_back({{&ZORVANT_SWITCHFCPORT_PORTTYPE_ID}, {form}});
     return all;
 }
 
@@ -352,7 +364,7 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         if (set.settings.status != 0)
             refuseObject(set, settingsNotRead);
     }
-    const WithoutValuesAsRead edited(set, ordersIfEdited(set, resets));
+    const WithoutValuesAsRead edited(set, ordersIfEdited(set, resets), resets);
     setProperties(set, fcPortRules());
     for (const auto step : modes) {
         set.message();

@@ -81,6 +81,9 @@ public:
     // Adds an error to this property, with the platform's text for the code. Does nothing for the code 0.
     void reportFailure(int code);
 
+    // Whether this reason of the monitoring suite says nothing: a running port shows 0 beside its state.
+    bool ignoresReason(std::optional<int64_t> reason) const { return hasState && reason == 0; }
+
     // Adds an error to the property, or to the object if the property is NULL.
     void reportOn(const MOX_Property*, const mox_obj_err_t&);
     // Reports the code of a call: an error if it is negative, a warning if positive, nothing for 0.
@@ -107,6 +110,7 @@ public:
     const SwitchHandle handle = switchHandle();
     const bool isSentDisabled = showsDisabled(instance); // also if only as it was read
     const bool isSingle = isSingleOrder(instance);
+    const bool hasState = find(instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID); // also if only as it was read
     const std::string sentReason{findText(instance, ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID).value_or("")};
     PortWords settings; // before the change, but after a reset
     FcPortChanges changes;

@@ -232,7 +232,7 @@ TEST_F(FcPortChangeTest, WhatIsWrittenBackChangesNothing)
 TEST_F(FcPortChangeTest, OnlyEditedStatesCount)
 {
     session.flags = MOX_SESSION_REST;
-    EXPECT_EQ(change("0/5", {{"RequestedState", "6"}, {"EnabledStateRest", "1"}}), "");
+    EXPECT_EQ(change("0/5", {{"RequestedState", "2"}, {"EnabledStateRest", "0"}}), "");
     EXPECT_TRUE(isDisabled(5));
     EXPECT_EQ(change("0/5", {{"IsPersistentlyDisabledV2", "0"}, {"PortName", "x"}}), "");
     EXPECT_TRUE(isDisabled(5));
@@ -361,6 +361,64 @@ TEST_F(FcPortChangeTest, ARepeatedRequestUndoesWhatSomethingElseHasChanged)
     EXPECT_EQ(change("0/9", {{"OctetspeedcomboRest", "3"}}), "");
     EXPECT_EQ(change("0/8", combination), "");
     EXPECT_EQ(value("0/8", "OctetspeedcomboRest"), "1");
+}
+
+// The first request, or something else since, has changed what the port shows.
+TEST_F(FcPortChangeTest, AWholePortThatIsSentAgainHasTheSameEffect)
+{
+    const auto disable = [](int reason) { return [=] { EXPECT_EQ(fportDoDisable(switchHandle(), 5, 2, reason), 0); }; };
+    const auto nothing = [] {};
+    const struct {
+        uint32_t flags;
+        std::function<void()> before;
+        Values edited;
+        std::function<void()> happens;
+        Values shown;
+    } cases[] = {
+        {0,
+         disable(0),
+         {{"portDisableReason", "moved"}},
+         nothing,
+         {{"portDisableReason", "moved"}, {"IsPersistentlyDisabled", "0"}, {"EnabledStateRest", "0"}}},
+        {0,
+         nothing,
+         {{"NPIVLoginLimit", "100"}},
+         disable(40), // by the monitoring suite
+         {{"NPIVLoginLimit", "100"}, {"IsPersistentlyDisabled", "0"}, {"EnabledStateRest", "1"}}},
+        {0,
+         nothing,
+         {{"NPIVLoginLimit", "100"}},
+         disable(0), // by a command
+         {{"NPIVLoginLimit", "100"}, {"IsPersistentlyDisabled", "0"}, {"EnabledStateRest", "1"}}},
+        {MOX_SESSION_REST,
+         disable(40),
+         {{"IsPersistentlyDisabled", "1"}, {"IsPersistentlyDisabledV2", "1"}},
+         nothing,
+         {{"IsPersistentlyDisabled", "1"}, {"EnabledStateRest", "0"}}},
+    };
+    for (const auto& [flags, before, edited, happens, shown] : cases) {
+        SCOPED_TRACE(edited[0].first);
+        tarix::reset();
+        session.flags = flags;
+        before();
+        const auto whole = read("SwitchFCPort", {{"SlotPort", "0/5"}});
+        for (const char* time : {"first", "again"}) {
+            EXPECT_EQ(change("0/5", Values(whole.begin(), whole.end()) + edited), "") << time;
+            EXPECT_PRED_FORMAT2(hasValues, read("SwitchFCPort", {{"SlotPort", "0/5"}}), shown) << time;
+            happens();
+        }
+    }
+}
+
+TEST_F(FcPortChangeTest, APortStaysLockedAsNPortWhenThatIsSentAgain)
+{
+    for (const char* other : {"EportDisable", "EPortFeatureStatus", "IsGPortLocked"}) {
+        tarix::reset(tarix::Preset::Gateway);
+        for (const char* time : {"first", "again"}) {
+            EXPECT_EQ(change("0/5", {{other, "0"}, {"IsNPortEnabled", "1"}}), "") << other << time;
+            EXPECT_EQ(value("0/5", "IsNPortEnabled"), "1") << other << time;
+        }
+    }
 }
 
 // A change that fails is reported, and the same request completes it later.
