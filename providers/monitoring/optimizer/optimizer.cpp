@@ -60,9 +60,9 @@ std::vector<TOProfileRecord> readProfiles()
 
 int32_t activeProfileId()
 {
-    int32_t id = TO_NO_PROFILE;
+    int32_t id = unansweredId;
     cfsGetActiveProfile(&id);
-    if (id == TO_NO_PROFILE)
+    if (id == unansweredId)
         fail(MOX_NO_DATA, noProfileData);
     return id;
 }

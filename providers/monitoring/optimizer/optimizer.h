@@ -21,6 +21,8 @@ std::string requiredKey(const ObjectRequest&, const MOX_PropertyDesc&, std::stri
 
 // ---- Profiles
 
+constexpr int32_t unansweredId = INT32_MIN; // stays so if the optimizer does not tell the active profile
+
 std::vector<TOProfileRecord> readProfiles(); // empty after a failure
 int32_t activeProfileId();
 bool hasName(const TOProfileRecord&, std::string_view); // ignores case

@@ -68,7 +68,7 @@ struct Choice {
         cfsGetScheduleProfile(&schedule);
     }
 
-    int32_t activeId = TO_NO_PROFILE; // stays so if the optimizer has not answered
+    int32_t activeId = unansweredId;
     TOScheduleRecord schedule{};
 };
 
@@ -76,7 +76,7 @@ Profile profileOf(const TOProfileRecord& record, const Choice& choice)
 {
     Profile profile{record.id, std::string(textOfField(record.name)),
                     hasName(record, "Sys_TrafOpt_Version1") || hasName(record, "Sys_TrafOpt_Version2")};
-    if (choice.activeId != TO_NO_PROFILE)
+    if (choice.activeId != unansweredId)
         profile.isActive = record.id == choice.activeId;
     profile.isScheduled = record.id == choice.schedule.profileId;
     if (profile.isScheduled)

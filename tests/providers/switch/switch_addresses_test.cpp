@@ -94,6 +94,16 @@ TEST_F(SwitchAddressesTest, AFailedIpfcChangeIsNamed)
     EXPECT_EQ(change({{"IPFCAddress", "10.1.0.1"}}), "Setting of IPFC Address failed : The addresses were refused");
 }
 
+TEST_F(SwitchAddressesTest, AnIpfcAddressCanBeRemovedTwiceBesideItsMask)
+{
+    session.flags = MOX_SESSION_REST;
+    EXPECT_EQ(change({{"IPFCAddress", "10.1.0.1"}}), "");
+    const Values request{{"IPFCAddress", ""}, {"IPFCSubnetMask", value("IPFCSubnetMask")}};
+    EXPECT_EQ(change(request), "");
+    EXPECT_EQ(change(request), "");
+    EXPECT_EQ(value("IPFCAddress"), "");
+}
+
 TEST_F(SwitchAddressesTest, PlatformsWithoutTheSlotsRefuseTheirAddresses)
 {
     addresses().local.erase(addresses().local.begin());

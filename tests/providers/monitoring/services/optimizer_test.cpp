@@ -98,9 +98,11 @@ TEST_F(Optimizer, StatisticsNeedAFlowMonitorWithRoom)
     EXPECT_VALUES(statistics("none", "5-minute", "read"), {"error", "object: Requested PG not Found"});
     EXPECT_VALUES(statistics("none", "hour", "read"),
                   {"error", "object: Error: Stats duration can be 5-minute or 24-hour"});
-    optimizer.activeProfile = 0; // the id of a profile, too
-    EXPECT_VALUES(statistics("PG_SCSI_16G", "5-minute", "read"), {"virtualchannels", "virtual-channel=4"});
-    EXPECT_VALUES(read(profiles, {{"name", "Sys_TrafOpt_Version1"}}), {"profileactivated", "0"});
+    for (const int32_t id : {0, -1}) { // answers like any other
+        optimizer.activeProfile = id;
+        EXPECT_VALUES(statistics("PG_SCSI_16G", "5-minute", "read"), {"virtualchannels", "virtual-channel=4"});
+        EXPECT_VALUES(read(profiles, {{"name", "Sys_TrafOpt_Version1"}}), {"profileactivated", "0"});
+    }
 
     optimizer.mostFlows = 2;
     EXPECT_EQ(list("performancegroupflows").size(), 2u);
