@@ -127,17 +127,22 @@ private:
         return one && instance.localClass && instance.placeOf[one->index] >= 0;
     }
 
+    // The newer one then changes nothing either, so that the setting stays. What was refused is refused again when the
+    // request is repeated, though another order of it may have changed what the object shows. Two orders that only look
+    // like forms of one setting, and forms that only direct callers can name, have no REST names.
     void refuseOlderForms(const ObjectRequest& request, const Setting& setting)
     {
         for (const auto* newer : setting.forms) {
-            if (!isGiven(newer) || weights[newer->index] == Order || gaveWayBefore(instance, *newer) == true ||
-                !*newer->restName)
+            if (!isGiven(newer) || !*newer->restName)
                 continue;
             for (const auto* older : std::span(setting.forms, std::ranges::find(setting.forms, newer))) {
-                if (!isGiven(older) || weights[older->index] != Order || !*older->restName ||
-                    !isOnlyOlderEdited(request, *older, *newer))
+                if (!isGiven(older) || !*older->restName || weights[older->index] == Refused ||
+                    !(gaveWayBefore(instance, *older, refusal) || contradicts(request, *older, *newer)))
                     continue;
                 weights[older->index] = Refused;
+                if (weights[newer->index] == OrderAsRead)
+                    weights[newer->index] = None;
+                noteWhetherGivesWay(instance, *older, true, refusal);
                 addPropertyError(
                     request.session, request.instance, *older,
                     libraryError(
@@ -145,6 +150,12 @@ private:
                         format("Conflicting with %s, which is unchanged. Leave out one of the two.", newer->restName)));
             }
         }
+    }
+
+    bool contradicts(const ObjectRequest& request, const MOX_PropertyDesc& older, const MOX_PropertyDesc& newer) const
+    {
+        return weights[older.index] == Order && weights[newer.index] != Order &&
+               gaveWayBefore(instance, newer) != true && isOnlyOlderEdited(request, older, newer);
     }
 
     bool isNoOrder(const Setting& setting, const MOX_PropertyDesc& form) const

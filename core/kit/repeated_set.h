@@ -55,6 +55,9 @@ private:
 // now, or did when the same request came before.
 bool givesWay(const MOX_Instance&, const MOX_PropertyDesc&, bool doesNow, int32_t element = -1);
 
+// In place of an element: whether the property was refused.
+constexpr int32_t refusal = -2;
+
 // For as_read.cpp, and for classes that must also remember which values did not give way. gaveWayBefore returns nothing
 // if this is no repeat, or if no order decided about the value. giveWayNextTime is for an order that another one of the
 // same request undoes.

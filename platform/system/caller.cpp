@@ -15,6 +15,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -129,18 +130,37 @@ bool isFirstOfName(const char* variable)
     return getenv(name.c_str()) == variable + name.size() + 1;
 }
 
-// Finds out in this process what geps_2env writes, for a host that cannot be copied. Other threads run a risk
-// meanwhile.
-std::vector<std::string> learnNamesHere()
+// A list of variables that the library has given to the process.
+struct Environment {
+    std::vector<std::string> added;
+    std::vector<char*> variables; // ends with NULL
+};
+
+// Gives the process a list that has each of these variables once. The texts stay the host's, which may change them.
+const std::vector<char*>& replaceEnvironment(const std::vector<std::string>& names)
+{
+    auto own = std::make_unique<Environment>(Environment{names, {}});
+    for (char** variable = environ; variable && *variable; ++variable)
+        if (isFirstOfName(*variable) || std::ranges::find(names, nameOf(*variable)) == names.end())
+            own->variables.push_back(*variable);
+    for (auto& text : own->added)
+        if (!getenv(text.c_str()))
+            own->variables.push_back(text.append("=").data());
+    own->variables.push_back(nullptr);
+    // Never destroyed, since other threads may go on reading a former list.
+    static auto& all = *new std::vector<std::unique_ptr<Environment>>;
+    all.push_back(std::move(own));
+    std::atomic_ref<char**>(environ).store(all.back()->variables.data()); // last: what comes before may lack memory
+    return all.back()->variables;
+}
+
+// Finds out in this process what geps_2env writes, where there can be no copy. Takes the list as it was before.
+void learnNamesHere(std::vector<std::string>& names, const std::vector<char*> before)
 {
     MOX_LOG(Important, "This process learns the variables of the audit context itself");
-    std::vector<char*> before;
-    for (char** variable = environ; variable && *variable; ++variable)
-        before.push_back(*variable);
     geps_2env();
-    std::vector<std::string> names;
-    for (size_t i = 0; environ && environ[i]; ++i) {
-        const bool isAdded = i >= before.size();
+    for (size_t i = 0; environ[i]; ++i) {
+        const bool isAdded = i + 1 >= before.size();
         if (!isAdded && environ[i] == before[i])
             continue;
         names.emplace_back(nameOf(environ[i]));
@@ -149,41 +169,24 @@ std::vector<std::string> learnNamesHere()
         else
             environ[i] = before[i];
     }
-    return names;
 }
 
 // The variables that name a caller in the environment of the process: what geps_2env writes there, and what the
-// libraries of the switch OS read beside that. From then on, the environment has each of them once.
-struct CallersVariables {
-    CallersVariables() : names(namesOfAuditContext())
-    {
-        if (names.empty())
-            names = learnNamesHere();
+// libraries of the switch OS read beside that. From the first call on, the environment has each of them once.
+const std::vector<std::string>& callersNames()
+{
+    static const auto& names = *new auto([] {
+        auto names = namesOfAuditContext();
+        const bool areKnown = !names.empty();
         for (const char* name : {"LOGIN_ID", "ROLE_ID", "CURRENT_AD", "CURRENT_VF", "VFROLEMAP"})
             if (std::ranges::find(names, name) == names.end())
                 names.emplace_back(name);
-
-        // Other threads may go on reading the former list. The texts stay the host's, which may change them.
-        for (char** variable = environ; variable && *variable; ++variable)
-            if (isFirstOfName(*variable) || std::ranges::find(names, nameOf(*variable)) == names.end())
-                list.push_back(*variable);
-        added = names;
-        for (auto& text : added)
-            if (!getenv(text.c_str()))
-                list.push_back(text.append("=").data());
-        list.push_back(nullptr);
-        std::atomic_ref<char**>(environ).store(list.data()); // last, since a shortage of memory ends this early
-    }
-
-    std::vector<std::string> names;
-    std::vector<std::string> added; // texts of the list
-    std::vector<char*> list;
-};
-
-const std::vector<std::string>& callersNames()
-{
-    static const auto& variables = *new CallersVariables; // never destroyed: other threads read the environment
-    return variables.names;
+        const auto& variables = replaceEnvironment(names);
+        if (!areKnown)
+            learnNamesHere(names, variables);
+        return names;
+    }());
+    return names;
 }
 
 int32_t groupOf(const char* role)

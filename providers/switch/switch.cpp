@@ -169,6 +169,7 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
     SwitchSet set(session, *instance);
     checkAccessGatewayMode(*instance);
     const auto [state, enabling] = switchState(set);
+    const bool losesIpfc = findText(*instance, ZORVANT_SWITCH_IPFCADDRESS_ID) == ""; // and the mask with the address
     // Each server in the list of syslog servers also shows the facility of all, which is SyslogErrorLevel. Some
     // properties say more than the other one of their setting: a time zone's name more than its offset. They are orders
     // again when the request is repeated, even if the other one stands after them.
@@ -178,7 +179,7 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
               {&ZORVANT_SWITCH_OTHERIDENTIFYINGINFO_ID, &ZORVANT_SWITCH_OTHERIDENTIFYINGINFOINT_ID},
               {&ZORVANT_SWITCH_INBANDIPADDRESS_LIST_ID, &ZORVANT_SWITCH_IPFCADDRESS_ID},
               {&ZORVANT_SWITCH_INBANDMASK_LIST_ID, &ZORVANT_SWITCH_IPFCSUBNETMASK_ID},
-              {{&ZORVANT_SWITCH_IPFCSUBNETMASK_ID}, {&ZORVANT_SWITCH_IPFCADDRESS_ID}},
+              {{&ZORVANT_SWITCH_IPFCSUBNETMASK_ID}, {losesIpfc ? &ZORVANT_SWITCH_IPFCADDRESS_ID : nullptr}},
               &ZORVANT_SWITCH_OUTBANDIPADDRESS_LIST_ID,
               {&ZORVANT_SWITCH_OUTBANDMASK_LIST_ID, &ZORVANT_SWITCH_RESTOUTBANDMASK_ID},
               {{&ZORVANT_SWITCH_GATEWAY_ID}, {&ZORVANT_SWITCH_STATICGATEWAYLIST_ID}, Setting::ThisSetting},

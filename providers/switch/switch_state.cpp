@@ -125,6 +125,9 @@ std::pair<Setting, Setting> switchState(SwitchSet& set)
     // A plain request may disable the switch, change something that needs this, and enable it again. Then both count.
     const bool bothCount = !set.isRest() && state && stateRest && isDisabled != isDisabledRest &&
                            std::abs(state->place - stateRest->place) > 1;
+    if (isDisabled && isDisabledRest) // They agree, whichever was edited. EnabledStateRest is also 0 during a test.
+        return {{{&ZORVANT_SWITCH_ENABLEDSTATE_ID}, {&ZORVANT_SWITCH_ENABLEDSTATEREST_ID}},
+                {{&ZORVANT_SWITCH_ENABLEDSTATEREST_ID}, {&ZORVANT_SWITCH_ENABLEDSTATE_ID}}};
     // Disabling the switch for good undoes an order to enable it, but not one to disable it: a command can enable the
     // switch until it restarts.
     const bool isDisabledForGood = findInteger(set.instance, ZORVANT_SWITCH_PERSISTENTENABLEDSTATE_ID) == 0;

@@ -243,6 +243,33 @@ TEST_F(RepeatedSet, OfRestRefusesAnOlderPropertyThatContradictsTheNewerOne)
     }
 }
 
+TEST_F(RepeatedSet, OfRestIsRefusedAgainThoughItHasChangedWhatIsRead)
+{
+    session.flags = rest;
+    const Values keys{{"SlotPort", "1/3"}};
+    const Value older{"Speed", "16000000000"}, newer{"ProtocolSpeed", "auto-negotiated"},
+        enable{"EnabledStateRest", "1"};
+    for (const Values& request : {Values{enable, newer, older}, {enable, older, newer}}) {
+        EXPECT_EQ(change("SwitchFCPort", keys + Values{{"EnabledStateRest", "0"}}), "");
+        for (const char* time : {"first", "again"}) {
+            EXPECT_HOLDS(change("SwitchFCPort", keys + request), "Speed: Conflicting with protocol-speed") << time;
+            EXPECT_VALUES(read("SwitchFCPort", keys + Values{{"AutoSense", ""}, {"EnabledStateRest", ""}}), enable,
+                          {"AutoSense", "1"});
+        }
+    }
+    const Values forGood{{"RequestedState", "6"}, {"EnabledStateRest", "1"}, {"IsPersistentlyDisabled", "1"}};
+    for (const char* time : {"first", "again"})
+        EXPECT_HOLDS(change("SwitchFCPort", keys + forGood), "Conflicting with is-enabled-state") << time;
+}
+
+TEST_F(RepeatedSet, OfRestTakesPropertiesThatAgree)
+{
+    session.flags = rest;
+    tarix::fail("fswitchStateGet", 4, 9); // the switch is being tested, so it is not enabled
+    EXPECT_EQ(change("Switch", keysOfSwitch() + Values{{"EnabledState", "3"}, {"EnabledStateRest", "0"}}), "");
+    EXPECT_FALSE(tarix::currentSwitch()->enabled);
+}
+
 TEST_F(RepeatedSet, OfRestIsNotRefusedForAValueThatAFailureHides)
 {
     session.flags = rest;

@@ -60,28 +60,28 @@ bool namesAllOnce()
 
 TEST(FirstCall, CanBeRepeatedAfterAShortageOfMemory)
 {
-    static bool wasShort;
+    enum { HadMemory = 40, WasShort };
     const auto startTwice = [](long allocations) {
+        int outcome = HadMemory;
         allocationsLeft = allocations;
         try {
             CallerInProcess::prepare();
         } catch (const std::bad_alloc&) {
-            wasShort = true;
+            outcome = WasShort;
         }
         allocationsLeft = never;
         CallerInProcess::prepare();
-        _exit(!namesAllOnce() ? 2 : wasShort);
+        _exit(namesAllOnce() ? outcome : 1);
     };
-    int shortages = 0;
-    for (int status = 1, allocations = 0; status == 1; ++allocations) {
+    int allocations = 0, status = 0;
+    do {
         if (fork() == 0)
             startTwice(allocations);
         wait(&status);
-        ASSERT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) < 2) << "after " << allocations << " allocations";
-        status = WEXITSTATUS(status);
-        shortages += status;
-    }
-    EXPECT_GT(shortages, 10);
+        status = WIFEXITED(status) ? WEXITSTATUS(status) : 0;
+    } while (status == WasShort && ++allocations < 1000);
+    EXPECT_EQ(status, HadMemory) << "after " << allocations << " allocations";
+    EXPECT_GT(allocations, 10);
 }
 
 TEST(FirstCall, LeavesNoProcessOfAKilledHost)

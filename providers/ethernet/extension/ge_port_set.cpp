@@ -377,7 +377,7 @@ MOX_Result mox::mox_SetSwitchGigEPortInstance(MOX_Session* session, MOX_Instance
         sendSpeed(set);
     if (set.shortTimeout)
         sendMemberTimeout(set);
-    if (isRestSession(session) && !set.modified)
+    if (isRestSession(session) && !set.modified && instance->propertyErrors.empty())
         refuseLogged(set, MOX_INVALID_PARAMETER, "Nothing to modify.");
     return success();
 }

@@ -154,7 +154,7 @@ std::optional<mox_obj_err_t> storeReason(const FcPortSet& set)
 {
     const int isDisabled = fportDisabled(set.handle, set.port);
     const std::string wanted(set.text());
-    if (isDisabled == 0 && wanted.empty() && !set.isSingle) // as a running port shows it
+    if (isDisabled == 0 && (wanted.empty() || wanted == "None") && !set.isSingle) // none, as ports show it
         return std::nullopt;
     if (isDisabled == 0)
         return libraryError(MOX_NOT_FOUND, "port not disabled.");

@@ -14,6 +14,7 @@
 // if the value that a Get shows would be refused, act by itself or undo another one, together with the properties that
 // decide about it, and into `twoForms` if it replaces an older property.
 #include "core/kit/as_read.h"
+#include "core/kit/repeated_set.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/settle.h"
 #include "providers/ports/fc_port/classes.h"
@@ -144,6 +145,10 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
     const auto ifIs = [&](int64_t value, const MOX_PropertyDesc& one) {
         return findInteger(set.instance, one) == value ? &one : nullptr;
     };
+    // To disable the port for good changes a reason of the system, but not one that a user has given.
+    const auto* record = usablePort(set.port);
+    const bool hasUsersReason = record && record->disableReason == DISABLED_BY_USERS_WORDS;
+    const auto ifChangesReason = [&](const auto& one) { return hasUsersReason ? ifIs(0, one) : &one; };
     const auto unlessIgnored = [&](const MOX_PropertyDesc& reason) {
         return set.ignoresReason(findInteger(set.instance, reason)) ? nullptr : &reason;
     };
@@ -164,13 +169,13 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
         {{fence, fenceForGood},
          {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID, &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID,
           &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID, &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID,
-          &ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID},
+          hasState ? &ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID : nullptr},
          LaterInRequest,
          !hasState},
         {{&ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID},
          {ifIs(2, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID), ifIs(1, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID),
-          &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID, &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID, fence,
-          fenceForGood}},
+          ifChangesReason(ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID),
+          ifChangesReason(ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), fence, fenceForGood}},
         &ZORVANT_SWITCHFCPORT_PORTDECOM_ID,
         // The speed as it was read ends the negotiation, unless that was ordered.
         {speeds,
@@ -186,8 +191,12 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
         {&ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, &ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID},
         {{&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, eportModes, WhatDecides},
         {eportModes, {&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, ThisSetting},
-        {nportLocks, {}},
-        // A port that is locked as N-port reads otherwise in these, too.
+        // A port that is locked as N-port reads otherwise in these, too, and they end the lock.
+        {nportLocks,
+         {&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID, &ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID,
+          &ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID, &ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID,
+          &ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID},
+         ThisSetting},
         {{&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, nportLocks, WhatDecides},
         {eportModes, nportLocks, WhatDecides},
         {{&ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID}, nportLocks, WhatDecides},
@@ -364,7 +373,11 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         if (set.settings.status != 0)
             refuseObject(set, settingsNotRead);
     }
+    const auto& type = ZORVANT_SWITCHFCPORT_PORTTYPE_ID;
+    const bool hasType = find(*instance, type);
     const WithoutValuesAsRead edited(set, ordersIfEdited(set, resets), resets);
+    if (hasType && !find(*instance, type)) // it reads otherwise when something else has changed the port's link
+        noteWhetherGivesWay(*instance, type, true);
     setProperties(set, fcPortRules());
     for (const auto step : modes) {
         set.message();

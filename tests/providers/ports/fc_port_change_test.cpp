@@ -387,9 +387,9 @@ TEST_F(FcPortChangeTest, AWholePortThatIsSentAgainHasTheSameEffect)
          {{"NPIVLoginLimit", "100"}, {"IsPersistentlyDisabled", "0"}, {"EnabledStateRest", "1"}}},
         {0,
          nothing,
-         {{"NPIVLoginLimit", "100"}},
+         {{"PortName", "x"}},
          disable(0), // by a command
-         {{"NPIVLoginLimit", "100"}, {"IsPersistentlyDisabled", "0"}, {"EnabledStateRest", "1"}}},
+         {{"PortName", "x"}, {"IsPersistentlyDisabled", "0"}, {"EnabledStateRest", "1"}}},
         {MOX_SESSION_REST,
          disable(40),
          {{"IsPersistentlyDisabled", "1"}, {"IsPersistentlyDisabledV2", "1"}},
@@ -410,15 +410,34 @@ TEST_F(FcPortChangeTest, AWholePortThatIsSentAgainHasTheSameEffect)
     }
 }
 
-TEST_F(FcPortChangeTest, APortStaysLockedAsNPortWhenThatIsSentAgain)
+TEST_F(FcPortChangeTest, AUsersReasonStaysBesideWhatDisablesThePort)
 {
-    for (const char* other : {"EportDisable", "EPortFeatureStatus", "IsGPortLocked"}) {
-        tarix::reset(tarix::Preset::Gateway);
-        for (const char* time : {"first", "again"}) {
-            EXPECT_EQ(change("0/5", {{other, "0"}, {"IsNPortEnabled", "1"}}), "") << other << time;
-            EXPECT_EQ(value("0/5", "IsNPortEnabled"), "1") << other << time;
-        }
+    for (const char* reason : {"portPELKDisableReason", "portPELKpersistentDisableReason"}) {
+        tarix::reset();
+        EXPECT_EQ(change("0/5", {{reason, "0"}, {"portDisableReason", "moved"}}), "");
+        EXPECT_TRUE(isDisabled(5));
+        EXPECT_EQ(value("0/5", "portDisableReason"), "moved");
     }
+    tarix::reset();
+    EXPECT_EQ(change("0/5", {{"EnabledStateRest", "0"}, {"portDisableReason", "moved"}}), "");
+    const Values request{{"IsPersistentlyDisabled", "1"}, {"portDisableReason", "moved"}};
+    for (const char* time : {"first", "after a change by somebody else"}) {
+        EXPECT_EQ(change("0/5", request), "");
+        EXPECT_EQ(value("0/5", "portDisableReason"), "moved") << time;
+        EXPECT_EQ(fportDoDisable(switchHandle(), 5, 2, 0), 0);
+    }
+}
+
+TEST_F(FcPortChangeTest, ALockAsNPortIsTheSameWhenItIsSentAgain)
+{
+    for (const auto& [port, isLocked] : {std::pair("0/5", "1"), {"0/16", "0"}}) // port 16 was locked before
+        for (const char* other : {"EportDisable", "EPortFeatureStatus", "IsGPortLocked"}) {
+            tarix::reset(tarix::Preset::Gateway);
+            for (const char* time : {"first", "again"}) {
+                EXPECT_EQ(change(port, {{other, "0"}, {"IsNPortEnabled", "1"}}), "") << other << time;
+                EXPECT_EQ(value(port, "IsNPortEnabled"), isLocked) << other << time;
+            }
+        }
 }
 
 // A change that fails is reported, and the same request completes it later.

@@ -102,6 +102,13 @@ TEST_F(SwitchAddressesTest, AnIpfcAddressCanBeRemovedTwiceBesideItsMask)
     EXPECT_EQ(change(request), "");
     EXPECT_EQ(change(request), "");
     EXPECT_EQ(value("IPFCAddress"), "");
+
+    const Values another{{"IPFCAddress", "10.1.0.2"}, request[1]};
+    EXPECT_EQ(change({{"IPFCAddress", "10.1.0.1"}}), "");
+    EXPECT_EQ(change(another), "");
+    EXPECT_EQ(change({{"IPFCSubnetMask", "255.255.0.0"}}), "");
+    EXPECT_EQ(change(another), "");
+    EXPECT_EQ(value("IPFCSubnetMask"), request[1].second) << "somebody else has changed it";
 }
 
 TEST_F(SwitchAddressesTest, PlatformsWithoutTheSlotsRefuseTheirAddresses)

@@ -229,8 +229,11 @@ TEST_F(SwitchServicesTest, AStateAsItWasGivesWayAgain)
             EXPECT_EQ(change({{"EnabledState", "2"}, {"EnabledStateRest", "1"}, {"persistentenabledstate", "0"}}), "");
             EXPECT_EQ(value("EnabledState") + value("persistentenabledstate"), "30") << time;
         }
+        // REST clients cannot edit the older one beside the newer one.
+        const Values enable = flags ? Values{{"EnabledState", "3"}, {"EnabledStateRest", "1"}}
+                                    : Values{{"EnabledState", "2"}, {"EnabledStateRest", "0"}};
         for (const char* time : {"first", "after a change by somebody else"}) {
-            EXPECT_EQ(change({{"EnabledState", "3"}, {"EnabledStateRest", "1"}, {"persistentenabledstate", "1"}}), "");
+            EXPECT_EQ(change(enable + Values{{"persistentenabledstate", "1"}}), "");
             EXPECT_EQ(value("EnabledState") + value("persistentenabledstate"), "21") << time;
             tarix::currentSwitch()->config["switch.persistentDisable"] = 1;
         }
