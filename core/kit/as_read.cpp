@@ -127,9 +127,9 @@ private:
         return one && instance.localClass && instance.placeOf[one->index] >= 0;
     }
 
-    // The newer one then changes nothing either, so that the setting stays. What was refused is refused again when the
-    // request is repeated, though another order of it may have changed what the object shows. Two orders that only look
-    // like forms of one setting, and forms that only direct callers can name, have no REST names.
+    // An edited form beside a newer one as read, which then changes nothing either: the setting stays as it is. When
+    // the request is repeated, the form is refused again, though another order may have changed what the object shows.
+    // Only forms with REST names are meant: REST clients read no others.
     void refuseOlderForms(const ObjectRequest& request, const Setting& setting)
     {
         for (const auto* newer : setting.forms) {
