@@ -140,7 +140,7 @@ private:
                     !(gaveWayBefore(instance, *older, refusal) || contradicts(request, *older, *newer)))
                     continue;
                 weights[older->index] = Refused;
-                if (weights[newer->index] == OrderAsRead)
+                if (setting.isOrderAsRead)
                     weights[newer->index] = None;
                 noteWhetherGivesWay(instance, *older, true, refusal);
                 addPropertyError(

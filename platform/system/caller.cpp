@@ -137,7 +137,7 @@ struct Environment {
 };
 
 // Gives the process a list that has each of these variables once. The texts stay the host's, which may change them.
-const std::vector<char*>& replaceEnvironment(const std::vector<std::string>& names)
+std::vector<char*>& replaceEnvironment(const std::vector<std::string>& names)
 {
     auto own = std::make_unique<Environment>(Environment{names, {}});
     for (char** variable = environ; variable && *variable; ++variable)
@@ -154,20 +154,27 @@ const std::vector<char*>& replaceEnvironment(const std::vector<std::string>& nam
     return all.back()->variables;
 }
 
-// Finds out in this process what geps_2env writes, where there can be no copy. Takes the list as it was before.
-void learnNamesHere(std::vector<std::string>& names, const std::vector<char*> before)
+// Finds out in this process what geps_2env writes, where there can be no copy. The list is that of the process.
+void learnNamesHere(std::vector<std::string>& names, std::vector<char*>& list)
 {
     MOX_LOG(Important, "This process learns the variables of the audit context itself");
-    geps_2env();
-    for (size_t i = 0; environ[i]; ++i) {
-        const bool isAdded = i + 1 >= before.size();
-        if (!isAdded && environ[i] == before[i])
-            continue;
-        names.emplace_back(nameOf(environ[i]));
-        if (isAdded)
-            setenv(names.back().c_str(), "", 1);
-        else
-            environ[i] = before[i];
+    const auto before = list;
+    try {
+        geps_2env();
+        for (size_t i = 0; environ[i]; ++i) {
+            const bool isAdded = i + 1 >= before.size();
+            if (!isAdded && environ[i] == before[i])
+                continue;
+            names.emplace_back(nameOf(environ[i]));
+            if (isAdded)
+                setenv(names.back().c_str(), "", 1);
+            else
+                environ[i] = before[i];
+        }
+    } catch (...) { // else the next try would take the caller's variables for the host's
+        std::ranges::copy(before, list.begin());
+        environ = list.data();
+        throw;
     }
 }
 
@@ -181,9 +188,9 @@ const std::vector<std::string>& callersNames()
         for (const char* name : {"LOGIN_ID", "ROLE_ID", "CURRENT_AD", "CURRENT_VF", "VFROLEMAP"})
             if (std::ranges::find(names, name) == names.end())
                 names.emplace_back(name);
-        const auto& variables = replaceEnvironment(names);
+        auto& list = replaceEnvironment(names);
         if (!areKnown)
-            learnNamesHere(names, variables);
+            learnNamesHere(names, list);
         return names;
     }());
     return names;

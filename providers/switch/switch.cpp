@@ -169,7 +169,8 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
     SwitchSet set(session, *instance);
     checkAccessGatewayMode(*instance);
     const auto [state, enabling] = switchState(set);
-    const bool losesIpfc = findText(*instance, ZORVANT_SWITCH_IPFCADDRESS_ID) == ""; // and the mask with the address
+    const auto ipfc = findText(*instance, ZORVANT_SWITCH_IPFCADDRESS_ID);
+    const bool losesIpfc = ipfc == "" || ipfc == "0.0.0.0"; // and the mask with the address
     // Each server in the list of syslog servers also shows the facility of all, which is SyslogErrorLevel. Some
     // properties say more than the other one of their setting: a time zone's name more than its offset. They are orders
     // again when the request is repeated, even if the other one stands after them.

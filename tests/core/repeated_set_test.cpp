@@ -257,6 +257,15 @@ TEST_F(RepeatedSet, OfRestIsRefusedAgainThoughItHasChangedWhatIsRead)
                           {"AutoSense", "1"});
         }
     }
+    // A disabled port no longer shows its speed.
+    const Value asRead{"ProtocolSpeed", read("SwitchFCPort", keys + Values{{"ProtocolSpeed", ""}}).at("ProtocolSpeed")};
+    for (const char* time : {"first", "again"}) {
+        EXPECT_HOLDS(change("SwitchFCPort", keys + Values{{"EnabledStateRest", "0"}, older, asRead}),
+                     "Speed: Conflicting with protocol-speed")
+            << time;
+        EXPECT_VALUES(read("SwitchFCPort", keys + Values{{"AutoSense", ""}}), {"AutoSense", "1"});
+    }
+    EXPECT_EQ(change("SwitchFCPort", keys + Values{enable}), "");
     const Values forGood{{"RequestedState", "6"}, {"EnabledStateRest", "1"}, {"IsPersistentlyDisabled", "1"}};
     for (const char* time : {"first", "again"})
         EXPECT_HOLDS(change("SwitchFCPort", keys + forGood), "Conflicting with is-enabled-state") << time;

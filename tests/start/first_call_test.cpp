@@ -1,6 +1,7 @@
 // The first call of a host that runs out of memory or is killed meanwhile.
 #include <dlfcn.h>
 #include <poll.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -49,19 +50,24 @@ void geps_2env()
 namespace mox::test {
 namespace {
 
-bool namesAllOnce()
+bool namesAllOnceAndNobody()
 {
     std::set<std::string> names;
     for (char** variable = environ; *variable; ++variable)
         if (!names.insert(std::string(*variable, strcspn(*variable, "="))).second)
             return false;
-    return names.contains("LOGIN_ID") && names.contains("GEPS_ROLE");
+    const auto isEmpty = [](const char* name) { return getenv(name) && !*getenv(name); };
+    return isEmpty("LOGIN_ID") && isEmpty("GEPS_ROLE");
 }
 
 TEST(FirstCall, CanBeRepeatedAfterAShortageOfMemory)
 {
     enum { HadMemory = 40, WasShort };
-    const auto startTwice = [](long allocations) {
+    const auto startTwice = [](long allocations, bool canBeCopied) {
+        rlimit files{};
+        getrlimit(RLIMIT_NOFILE, &files);
+        const rlimit none{0, files.rlim_max};
+        setrlimit(RLIMIT_NOFILE, canBeCopied ? &files : &none);
         int outcome = HadMemory;
         allocationsLeft = allocations;
         try {
@@ -70,18 +76,20 @@ TEST(FirstCall, CanBeRepeatedAfterAShortageOfMemory)
             outcome = WasShort;
         }
         allocationsLeft = never;
-        CallerInProcess::prepare();
-        _exit(namesAllOnce() ? outcome : 1);
+        withCaller([] { return 0; });
+        _exit(namesAllOnceAndNobody() ? outcome : 1);
     };
-    int allocations = 0, status = 0;
-    do {
-        if (fork() == 0)
-            startTwice(allocations);
-        wait(&status);
-        status = WIFEXITED(status) ? WEXITSTATUS(status) : 0;
-    } while (status == WasShort && ++allocations < 1000);
-    EXPECT_EQ(status, HadMemory) << "after " << allocations << " allocations";
-    EXPECT_GT(allocations, 10);
+    for (const bool canBeCopied : {true, false}) {
+        int allocations = 0, status = 0;
+        do {
+            if (fork() == 0)
+                startTwice(allocations, canBeCopied);
+            wait(&status);
+            status = WIFEXITED(status) ? WEXITSTATUS(status) : 0;
+        } while (status == WasShort && ++allocations < 1000);
+        EXPECT_EQ(status, HadMemory) << "after " << allocations << " allocations";
+        EXPECT_GT(allocations, 10);
+    }
 }
 
 TEST(FirstCall, LeavesNoProcessOfAKilledHost)

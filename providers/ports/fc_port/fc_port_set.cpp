@@ -373,11 +373,15 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         if (set.settings.status != 0)
             refuseObject(set, settingsNotRead);
     }
-    const auto& type = ZORVANT_SWITCHFCPORT_PORTTYPE_ID;
-    const bool hasType = find(*instance, type);
+    // When something else has enabled or disabled the port, these read otherwise. They are no orders then, either.
+    std::vector<const MOX_PropertyDesc*> followState = {&ZORVANT_SWITCHFCPORT_PORTTYPE_ID,
+                                                        &ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
+                                                        &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID};
+    std::erase_if(followState, [&](const auto* one) { return !find(*instance, *one); });
     const WithoutValuesAsRead edited(set, ordersIfEdited(set, resets), resets);
-    if (hasType && !find(*instance, type)) // it reads otherwise when something else has changed the port's link
-        noteWhetherGivesWay(*instance, type, true);
+    for (const auto* one : followState)
+        if (!find(*instance, *one))
+            noteWhetherGivesWay(*instance, *one, true);
     setProperties(set, fcPortRules());
     for (const auto step : modes) {
         set.message();

@@ -390,21 +390,33 @@ TEST_F(FcPortChangeTest, AWholePortThatIsSentAgainHasTheSameEffect)
          {{"PortName", "x"}},
          disable(0), // by a command
          {{"PortName", "x"}, {"IsPersistentlyDisabled", "0"}, {"EnabledStateRest", "1"}}},
+        {0,
+         [&] {
+             EXPECT_EQ(change("0/5", {{"EnabledStateRest", "0"}, {"portDisableReason", "moved"}}), "");
+         },
+         {{"PortName", "x"}},
+         [] { EXPECT_EQ(fportDoEnable(switchHandle(), 5, 0), 0); },
+         {{"portDisableReason", "moved"}, {"IsPersistentlyDisabled", "0"}, {"EnabledStateRest", "0"}}},
         {MOX_SESSION_REST,
          disable(40),
          {{"IsPersistentlyDisabled", "1"}, {"IsPersistentlyDisabledV2", "1"}},
          nothing,
          {{"IsPersistentlyDisabled", "1"}, {"EnabledStateRest", "0"}}},
     };
+    const auto place = [](const Value& one) {
+        return MOX_getPropertyIdByName(&ZORVANT_SWITCHFCPORT_ID, one.first.c_str())->index;
+    };
     for (const auto& [flags, before, edited, happens, shown] : cases) {
         SCOPED_TRACE(edited[0].first);
         tarix::reset();
         session.flags = flags;
         before();
-        const auto whole = read("SwitchFCPort", {{"SlotPort", "0/5"}});
+        const auto read = this->read("SwitchFCPort", {{"SlotPort", "0/5"}});
+        Values whole(read.begin(), read.end());
+        std::ranges::sort(whole, {}, place);
         for (const char* time : {"first", "again"}) {
-            EXPECT_EQ(change("0/5", Values(whole.begin(), whole.end()) + edited), "") << time;
-            EXPECT_PRED_FORMAT2(hasValues, read("SwitchFCPort", {{"SlotPort", "0/5"}}), shown) << time;
+            EXPECT_EQ(change("0/5", whole + edited), "") << time;
+            EXPECT_PRED_FORMAT2(hasValues, this->read("SwitchFCPort", {{"SlotPort", "0/5"}}), shown) << time;
             happens();
         }
     }

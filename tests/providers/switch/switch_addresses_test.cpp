@@ -97,18 +97,21 @@ TEST_F(SwitchAddressesTest, AFailedIpfcChangeIsNamed)
 TEST_F(SwitchAddressesTest, AnIpfcAddressCanBeRemovedTwiceBesideItsMask)
 {
     session.flags = MOX_SESSION_REST;
-    EXPECT_EQ(change({{"IPFCAddress", "10.1.0.1"}}), "");
-    const Values request{{"IPFCAddress", ""}, {"IPFCSubnetMask", value("IPFCSubnetMask")}};
-    EXPECT_EQ(change(request), "");
-    EXPECT_EQ(change(request), "");
-    EXPECT_EQ(value("IPFCAddress"), "");
+    std::string mask;
+    for (const char* none : {"", "0.0.0.0"}) {
+        EXPECT_EQ(change({{"IPFCAddress", "10.1.0.1"}}), "");
+        mask = value("IPFCSubnetMask");
+        for (const char* time : {"first", "again"})
+            EXPECT_EQ(change({{"IPFCAddress", none}, {"IPFCSubnetMask", mask}}), "") << time;
+        EXPECT_EQ(value("IPFCAddress"), "");
+    }
 
-    const Values another{{"IPFCAddress", "10.1.0.2"}, request[1]};
+    const Values another{{"IPFCAddress", "10.1.0.2"}, {"IPFCSubnetMask", mask}};
     EXPECT_EQ(change({{"IPFCAddress", "10.1.0.1"}}), "");
     EXPECT_EQ(change(another), "");
     EXPECT_EQ(change({{"IPFCSubnetMask", "255.255.0.0"}}), "");
     EXPECT_EQ(change(another), "");
-    EXPECT_EQ(value("IPFCSubnetMask"), request[1].second) << "somebody else has changed it";
+    EXPECT_EQ(value("IPFCSubnetMask"), mask) << "somebody else has changed it";
 }
 
 TEST_F(SwitchAddressesTest, PlatformsWithoutTheSlotsRefuseTheirAddresses)
