@@ -55,7 +55,7 @@ private:
 // now, or did when the same request came before.
 bool givesWay(const MOX_Instance&, const MOX_PropertyDesc&, bool doesNow, int32_t element = -1);
 
-// In place of an element: whether the property was refused.
+// Stands in the place of an element, and remembers that the whole property was refused.
 constexpr int32_t refusal = -2;
 
 // For as_read.cpp, and for classes that must also remember which values did not give way. gaveWayBefore returns nothing

@@ -16,6 +16,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <new>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -166,10 +167,10 @@ void learnNamesHere(std::vector<std::string>& names, std::vector<char*>& list)
             if (!isAdded && environ[i] == before[i])
                 continue;
             names.emplace_back(nameOf(environ[i]));
-            if (isAdded)
-                setenv(names.back().c_str(), "", 1);
-            else
+            if (!isAdded)
                 environ[i] = before[i];
+            else if (setenv(names.back().c_str(), "", 1) != 0)
+                throw std::bad_alloc();
         }
     } catch (...) { // else the next try would take the caller's variables for the host's
         std::ranges::copy(before, list.begin());

@@ -125,7 +125,9 @@ std::pair<Setting, Setting> switchState(SwitchSet& set)
     // A plain request may disable the switch, change something that needs this, and enable it again. Then both count.
     const bool bothCount = !set.isRest() && state && stateRest && isDisabled != isDisabledRest &&
                            std::abs(state->place - stateRest->place) > 1;
-    if (isDisabled && isDisabledRest) // they agree, whichever was edited: during a test, EnabledStateRest is 0, too
+    // Both say "disabled", so neither contradicts the other, though EnabledStateRest also reads so during a test. As
+    // two settings that decide about each other, they are never refused.
+    if (isDisabled && isDisabledRest)
         return {{{&ZORVANT_SWITCH_ENABLEDSTATE_ID}, {&ZORVANT_SWITCH_ENABLEDSTATEREST_ID}},
                 {{&ZORVANT_SWITCH_ENABLEDSTATEREST_ID}, {&ZORVANT_SWITCH_ENABLEDSTATE_ID}}};
     // Disabling the switch for good undoes an order to enable it, but not one to disable it: a command can enable the

@@ -339,11 +339,11 @@ MOX_Result mox::mox_SetRadiusCfgInstance(MOX_Session* session, MOX_Instance* ins
     auto state = knownWord(request, ZORVANT_RADIUS_CONFIG_STATE_ID, saysOn);
     auto local = knownWord(request, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID,
                            [](std::string_view text) { return findWord(radiusModes, text) != nullptr; });
-    if (const auto mode = valueOfWord(radiusModes, local.value_or("")); mode && state && saysOff(*state))
-        (turnsOff(request.instance, ZORVANT_RADIUS_CONFIG_STATE_ID, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID, *mode)
-             ? local
-             : state)
-            .reset();
+    if (const auto mode = valueOfWord(radiusModes, local.value_or("")); mode && state && saysOff(*state)) {
+        const bool isOff =
+            turnsOff(request.instance, ZORVANT_RADIUS_CONFIG_STATE_ID, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID, *mode);
+        (isOff ? local : state).reset();
+    }
     if (state)
         setRadiusState(request, *state);
     changeOrder(request, ZORVANT_RADIUS_CONFIG_CHANGEORDER_ID, SEC_RADIUS);
@@ -372,10 +372,11 @@ MOX_Result mox::mox_SetTacacsCfgInstance(MOX_Session* session, MOX_Instance* ins
         return findWord(tacacsModes, text, Match::AnyCase) != nullptr;
     });
     const auto* mode = findWord(tacacsModes, local.value_or(""), Match::AnyCase);
-    if (mode && state && saysOff(*state))
-        (turnsOff(request.instance, ZORVANT_TACACSCONFIG_STATE_ID, ZORVANT_TACACSCONFIG_LOCAL_ID, mode->value) ? local
-                                                                                                               : state)
-            .reset();
+    if (mode && state && saysOff(*state)) {
+        const bool isOff =
+            turnsOff(request.instance, ZORVANT_TACACSCONFIG_STATE_ID, ZORVANT_TACACSCONFIG_LOCAL_ID, mode->value);
+        (isOff ? local : state).reset();
+    }
     if (state)
         setTacacsState(request, *state, local && !local->empty() && saysOff(*local));
     changeOrder(request, ZORVANT_TACACSCONFIG_SERVERORDER_ID, SEC_TACACS);

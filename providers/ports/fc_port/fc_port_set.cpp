@@ -154,7 +154,6 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
     };
     const auto* fence = unlessIgnored(ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID);
     const auto* fenceForGood = unlessIgnored(ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID);
-    const bool hasState = find(set.instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID);
     Settings all = {
         {{&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID, &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID},
          {ifIs(1, ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID),
@@ -169,9 +168,9 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
         {{fence, fenceForGood},
          {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID, &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID,
           &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID, &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID,
-          hasState ? &ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID : nullptr},
+          set.hasState ? &ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID : nullptr},
          LaterInRequest,
-         !hasState},
+         !set.hasState},
         {{&ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID},
          {ifIs(2, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID), ifIs(1, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID),
           ifChangesReason(ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID),
@@ -373,7 +372,8 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         if (set.settings.status != 0)
             refuseObject(set, settingsNotRead);
     }
-    // When something else has enabled or disabled the port, these read otherwise. They are no orders then, either.
+    // These read otherwise once something else has enabled or disabled the port. If they were as read the first time,
+    // they are no orders when the request is repeated, either.
     std::vector<const MOX_PropertyDesc*> followState = {&ZORVANT_SWITCHFCPORT_PORTTYPE_ID,
                                                         &ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
                                                         &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID};
