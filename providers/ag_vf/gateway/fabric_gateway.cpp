@@ -243,9 +243,10 @@ MOX_Result mox_EnumerateAGs(MOX_Session* session, const MOX_ClassId* id, MOX_Ins
 
 MOX_Result mox::mox_GetAGInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
+    constexpr size_t longestKey = 255;
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const std::string key(request.requiredText(wwnKey, "Missing key property: NodeName"));
-    if (Wwn wwn; wwnscanf(key.c_str(), wwn.data()) < 0)
+    if (Wwn wwn; key.size() > longestKey || wwnscanf(key.c_str(), wwn.data()) < 0)
         refuseProperty(request, wwnKey, libraryError(MOX_INVALID_PARAMETER, "Invalid wwn value"));
 
     for (const auto selector : {MS_FABRIC_GATEWAYS, MS_EDGE_GATEWAYS}) {

@@ -117,7 +117,7 @@ struct NamedPorts {
         if (!matchesWord(idOfEntry(entry), placeEntry, Match::LeadingAnyCase))
             return invalid(memberId, MOX_NOT_SUPPORTED, "Invalid mapId for LSMember");
         const auto place = plainSlotPort(textOfEntry(entry));
-        if (!place)
+        if (!place || !fitsPortSet(*place))
             return invalid(memberId, MOX_FAILED, "Slot Port Incorrect Format");
         return add(member, *kind, *place);
     }

@@ -223,7 +223,8 @@ std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind kind, const MOX_Prope
         const auto text = textOfEntry(entry);
         const auto place = byIndex ? placeOfIndex(text, hasSlots, all.data()) : mox_ag_get_slotport(text);
         const bool isValid =
-            (isIndex || idOfEntry(entry).starts_with(memberEntry)) && place && !(hasSlots && place->slot < 1) &&
+            (isIndex || idOfEntry(entry).starts_with(memberEntry)) && place && fitsPortSet(*place) &&
+            !(hasSlots && place->slot < 1) &&
             ls_mgr_fill_bit_map(&set, place->slot, place->port, place->port, -1, kind == LS_GE_PORTS) == 0;
         if (!isValid)
             return std::nullopt;

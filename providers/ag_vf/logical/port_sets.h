@@ -16,6 +16,12 @@ inline bool holds(const MOX_LsPortSet& set, int32_t port)
     return set.port[port] & MOX_LsPortSet::MEMBER;
 }
 
+// Whether the manager can look for the port in a set.
+inline bool fitsPortSet(const SlotPort& place)
+{
+    return place.slot >= 0 && place.slot <= UINT8_MAX && place.port >= 0 && place.port < fcPortLimit;
+}
+
 bool chassisHasSlots();
 bool membersHaveSlots(); // otherwise lists show them with slot 0
 std::vector<int32_t> physicalPortsOf(const MOX_LsPortSet&);

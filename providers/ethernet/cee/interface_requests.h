@@ -12,6 +12,8 @@ namespace mox::inline cee {
 
 // ---- LLDP
 
+constexpr size_t longestLldpName = 32;
+
 enum class LldpQuery : int32_t {
     Global = 1,
     Profile = 2,

@@ -93,7 +93,7 @@ void reportFailure(InterfaceSet& set, const EthernetReply& reply)
 void setProfile(InterfaceSet& set)
 {
     const std::string profile(set.text());
-    if (mox_is_lldp_profile_exists(profile.c_str()) == -1) {
+    if (profile.size() > longestLldpName || mox_is_lldp_profile_exists(profile.c_str()) == -1) {
         set.report(libraryError(-119, "Profile not found. Please create the profile first"));
         return set.stop();
     }

@@ -264,7 +264,7 @@ void reportFailure(GePortSet& set, const EthernetReply& reply)
 void setLldpProfile(GePortSet& set)
 {
     const std::string profile(set.text());
-    if (!profile.empty() && mox_is_lldp_profile_exists(profile.c_str()) < 0) {
+    if (!profile.empty() && (profile.size() > longestLldpName || mox_is_lldp_profile_exists(profile.c_str()) < 0)) {
         set.report(libraryError(noSuchProfile, "Profile not found. Please create the profile first"));
         return set.stop();
     }

@@ -182,7 +182,7 @@ std::optional<esm_iproute_rec> requestedStaticRoute(const ObjectRequest& request
         MOX_LOG(Failure, "Skipping non-static routes");
         return std::nullopt;
     }
-    const int family = ip_pton(route.gateway, gateway.c_str());
+    const int family = readIpAddress(route.gateway, gateway);
     if (family <= 0)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid Gateway IP Address");
     if (family != route.family)

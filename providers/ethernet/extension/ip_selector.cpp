@@ -116,7 +116,7 @@ std::optional<IpMask> givenMask(const ObjectRequest& request, const IpKeys& keys
         return std::nullopt;
     IpMask mask{};
     // A mask that starts with a zero bit but has other bits set would otherwise be taken for the mask of all networks.
-    if (ip_pton(mask.data(), text.c_str()) != family || (ip_get_pfx(mask.data(), family) == 0 && mask != IpMask{}))
+    if (readIpAddress(mask.data(), text) != family || (ip_get_pfx(mask.data(), family) == 0 && mask != IpMask{}))
         request.refuse(MOX_MISSING_KEY, "Invalid network mask");
     return mask;
 }
@@ -171,7 +171,7 @@ std::optional<IpMask> readMask(const ObjectRequest& request, const SelectorRules
 std::optional<ExtensionAddress> mox_ValidateAndGetIPAddress(const ObjectRequest& request, std::string_view text)
 {
     ExtensionAddress address{.text = takePiece(text), .suffix = takePiece(text)};
-    const int family = address.text.empty() ? 0 : ip_pton(address.bytes.data(), address.text.c_str());
+    const int family = address.text.empty() ? 0 : readIpAddress(address.bytes.data(), address.text);
     if (family != IP_V4 && family != IP_V6) {
         mox_LogAndAddMoxError(request, MOX_INVALID_PARAMETER, "IP address is invalid");
         return std::nullopt;
@@ -187,6 +187,12 @@ std::optional<ExtensionAddress> mox_ValidateAndGetIPAddress(const ObjectRequest&
 std::string_view givenText(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
 {
     return findText(request.instance, descriptor).value_or("");
+}
+
+int readIpAddress(uint8_t* address, const std::string& text)
+{
+    constexpr size_t longestAddress = 45;
+    return text.size() <= longestAddress ? ip_pton(address, text.c_str()) : 0;
 }
 
 std::string ipText(const uint8_t* address, int family)

@@ -70,6 +70,7 @@ std::string_view givenText(const ObjectRequest&, const MOX_PropertyDesc&);
 
 // ---- Records of the extension manager. The templates take esm_ipaddr_rec and esm_iproute_rec
 
+int readIpAddress(uint8_t* address, const std::string& text); // returns the family; 0 or less: not an address
 std::string ipText(const uint8_t* address, int family);
 std::string flagsText(void (*write)(char*, uint32_t), uint32_t status, size_t longest);
 

@@ -121,7 +121,8 @@ void refuseFcLag(const ObjectRequest& request, FcLagFault fault)
 bool fcLagExists(const std::string& name)
 {
     int exists = 0, unused = 0;
-    bestEffort(verify_fclag_exist(name.c_str(), &exists, &unused)); // the answer is in the arguments
+    if (name.size() < FclagShow::nameSize)
+        bestEffort(verify_fclag_exist(name.c_str(), &exists, &unused)); // the answer is in the arguments
     return exists;
 }
 

@@ -233,7 +233,7 @@ mox_obj_err_t channelAbsent(const std::string& name)
 
 ChannelRecord queryChannel(const ObjectRequest& request, const std::string& name)
 {
-    const int key = get_lag_key_from_name(name.c_str());
+    const int key = name.size() < channelNameSize ? get_lag_key_from_name(name.c_str()) : 0;
     if (key <= 0)
         request.refuse(channelAbsent(name));
     const bool isStatic = is_static_lag(name.c_str());

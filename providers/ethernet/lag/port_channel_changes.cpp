@@ -99,13 +99,14 @@ void setSystemPriority(ChannelSet& set)
 void takeMemberTimeout(ChannelSet& set, const MOX_ValueMapEntry& entry)
 {
     constexpr Word<> timeouts[] = {{",s", 1}, {",l", 0}, {",1", 1}, {",0", 0}, {", 1", 1}, {", 0", 0}};
+    constexpr size_t longestPort = 10;
     constexpr Word<> ids[] = {{"Link timeout", 0}, {"Link Sync timeout", 0}};
     const std::string value(textOfEntry(entry));
     const auto port = value.substr(0, value.find_first_of(" ,"));
     const auto time = value.substr(std::min(value.rfind(','), value.size()));
     MOX_LOG(Info, "port:%s,time:%s", port.c_str(), time.c_str());
     const auto timeout = valueOfWord(timeouts, time, Match::LeadingAnyCase);
-    if (!timeout || !valueOfWord(ids, idOfEntry(entry), Match::LeadingAnyCase))
+    if (!timeout || port.size() > longestPort || !valueOfWord(ids, idOfEntry(entry), Match::LeadingAnyCase))
         return set.report(libraryError(-1, " invalid  request"));
     char channel[channelNameSize]{};
     if (get_lag_name_from_member_port(port.c_str(), channel) == LACP_NO_MEMBER)

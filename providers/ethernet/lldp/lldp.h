@@ -52,7 +52,6 @@ std::optional<LldpGlobalRecord> queryGlobal(const EthernetMessage&);
 
 // ---- Changing
 
-constexpr size_t longestLldpName = 32;
 constexpr size_t longestShortDescription = 50;
 constexpr size_t longestSystemDescription = 255;
 

@@ -117,7 +117,7 @@ constexpr FillRule<Profile> restRules[] = {
 
 std::vector<Profile> queryNamed(const ObjectRequest& request, const std::string& name)
 {
-    if (mox_is_lldp_profile_exists(name.c_str()) == -1)
+    if (name.size() > longestLldpName || mox_is_lldp_profile_exists(name.c_str()) == -1)
         request.refuse(lldpError(format("LLDP profile %s doesn't exist", name.c_str())));
     auto profiles = queryProfiles(LldpQuery::Profile, name);
     if (!profiles)

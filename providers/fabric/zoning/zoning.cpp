@@ -11,6 +11,8 @@ namespace mox {
 namespace {
 
 constexpr size_t longestName = 64;
+constexpr size_t longestMember = 65;
+constexpr size_t longestAliasMember = 33;
 constexpr int32_t mostSingleObjects = 29999; // requests with more objects create them in bulk
 
 // Whether a member is a WWN that no device has. The zoning service marks peer zones with such members.
@@ -72,8 +74,9 @@ std::optional<int64_t> ZoningRequest::agreed(const VersionPair& pair, const char
 
 bool isMember(const MOX_ValueMapEntry& entry, std::string_view kind)
 {
-    return matchesWord(idOfEntry(entry), kind, Match::LeadingAnyCase) &&
-           textOfEntry(entry).find(';') == std::string_view::npos;
+    const auto member = textOfEntry(entry);
+    return matchesWord(idOfEntry(entry), kind, Match::LeadingAnyCase) && member.size() <= longestMember &&
+           member.find(';') == member.npos;
 }
 
 void appendMember(std::string& members, const MOX_ValueMapEntry& member)
@@ -123,6 +126,7 @@ std::optional<std::string> ZoningListRequest::memberText() const
     std::string text;
     for (const auto& member : members()) {
         if (!isMember(member, kind.memberKind) ||
+            (kind.type == ZONING_ALIAS && textOfEntry(member).size() > longestAliasMember) ||
             (kind.type != ZONING_CONFIGURATION && isReservedWwn(textOfEntry(member))))
             return {};
         appendMember(text, member);

@@ -73,7 +73,7 @@ private:
 // Reports the results of a bulk call on the objects of the request, and frees the entries.
 void zoneSetBulkStatus(MOX_Session*, ZoneBulkStatusEntry* entries, int32_t count);
 
-// Whether the entry is of that kind and holds exactly one member.
+// Whether the entry is of that kind and holds exactly one member, for which the zoning service has room.
 bool isMember(const MOX_ValueMapEntry&, std::string_view kind);
 void appendMember(std::string& members, const MOX_ValueMapEntry&);
 const char* orNull(const std::string& members);

@@ -11,6 +11,7 @@ namespace {
 int32_t forEachFabric(std::string_view list, const auto& visit)
 {
     constexpr int withVirtualFabrics = 1; // role lists exist only with them
+    constexpr size_t longestId = 63;
     TextStream items{std::string(list)};
     for (std::string item; std::getline(items, item, ',');) {
         if (item.empty())
@@ -20,6 +21,8 @@ int32_t forEachFabric(std::string_view list, const auto& visit)
         const auto to = dash == item.npos ? from : item.substr(dash + 1);
         if (from.empty() || to.empty() || to.find('-') != to.npos)
             return SEC_ACCT_BAD_FABRIC_LIST;
+        if (std::max(from.size(), to.size()) > longestId)
+            return SEC_ACCT_BAD_FABRIC;
         const int32_t first = secAcctVFConvert(from.c_str(), withVirtualFabrics);
         const int32_t last = dash == item.npos ? first : secAcctVFConvert(to.c_str(), withVirtualFabrics);
         if (first > last)

@@ -175,7 +175,7 @@ void setLocked(AccountChange& change)
 void setHome(AccountChange& change)
 {
     change.record.home = static_cast<int32_t>(change.integer());
-    if (change.record.home < 0)
+    if (change.record.home < 0 || change.record.home > MOX_CHASSIS_ENTRY)
         change.check(SEC_ACCT_BAD_FABRIC);
 }
 

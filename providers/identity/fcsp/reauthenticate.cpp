@@ -28,6 +28,7 @@ std::optional<std::string> portItem(std::string_view text)
 
 std::string portList(const ObjectRequest& request)
 {
+    constexpr size_t longestList = 4095;
     const auto* given = find(request.instance, ZORVANT_AUTHCONFIG_AUTHENTICATIONINITSLOTPORTS_ID);
     if (!given)
         return "";
@@ -40,7 +41,10 @@ std::string portList(const ObjectRequest& request)
             request.refuse(MOX_INVALID_PARAMETER, invalidParameters);
         items.push_back(*item);
     }
-    return joinList(items);
+    const auto list = joinListWithin(items, longestList);
+    if (!list)
+        request.refuse(MOX_INVALID_PARAMETER, invalidParameters);
+    return *list;
 }
 
 void authenticateAgain(const ObjectRequest& request)

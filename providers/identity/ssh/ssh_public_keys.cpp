@@ -45,11 +45,12 @@ MOX_Result mox::mox_GetSecSshutilPubKeyInstance(MOX_Session* session, const uint
 {
     if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
+    constexpr size_t longestName = 63;
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const std::string name(request.requiredText(userId, missingUser));
     if (name.empty())
         return success();
-    if (int32_t code = 0; !findAccount(name.c_str(), code) || !isPlainArgument(name))
+    if (int32_t code = 0; name.size() > longestName || !findAccount(name.c_str(), code) || !isPlainArgument(name))
         refuseSaying(request, libraryError(code != 0 ? code : SEC_ACCT_UNKNOWN, unknownUser),
                      "Unable to get account information");
 

@@ -18,8 +18,10 @@ namespace mox {
 namespace {
 
 constexpr int mostServers = 8;
+constexpr size_t longestServer = 255;
 constexpr char serverId[] = "server-address";
 constexpr char invalidInput[] = "Invalid input parameters";
+constexpr char serverTooLong[] = "NTP address maximum length exceeded";
 constexpr char noServerList[] = "Failed to get clock sever list details";
 constexpr Word<> authModes[] = {{"noauth", 0}, {"symmetric", 1}};
 
@@ -27,8 +29,8 @@ constexpr Word<> authModes[] = {{"noauth", 0}, {"symmetric", 1}};
 // a separator.
 const char* faultOfServer(std::string_view name)
 {
-    if (name.size() > 255)
-        return "NTP address maximum length exceeded";
+    if (name.size() > longestServer)
+        return serverTooLong;
     const auto isForbidden = [](unsigned char c) { return c <= ' ' || c == ';' || c == 0x7f; };
     return name.empty() || name.starts_with('-') || std::ranges::any_of(name, isForbidden) ? invalidInput : nullptr;
 }
@@ -247,6 +249,8 @@ MOX_Result mox::mox_GetNtpClockServerInstance(MOX_Session* session, const uint8_
     const std::string server(findText(*instance, ZORVANT_NTPCLOCKSERVER_SERVER_ID).value_or(""));
     if (server.empty())
         request.refuse(MOX_MISSING_KEY, "Missing key property: Server");
+    if (server.size() > longestServer)
+        request.refuse(MOX_INVALID_PARAMETER, serverTooLong);
     int index = 0;
     if (const int status = tsGetClockServerKeyIndex(server.c_str(), &index)) {
         MOX_LOG(Failure, "Get operation failed %d", status);

@@ -15,6 +15,8 @@
 namespace mox {
 namespace {
 
+constexpr char noSuchSubflow[] = "specified flow combination is not found";
+
 std::string flowErrorText(int code)
 {
     char text[200] = {};
@@ -42,6 +44,8 @@ public:
     Flow(const ObjectRequest& request, std::string_view flowName, const FlowDataRequest& selection = {})
         : request(request), name(flowName), selection(selection)
     {
+        if (name.size() >= FLOW_NAME_SIZE)
+            request.refuse(MOX_NOT_SUPPORTED, noSuchSubflow);
         if (gettimeofday(&this->selection.now, nullptr) != 0)
             request.refuse(errno, "Unable to get the current time");
         FlowDefinition* found = nullptr;
@@ -230,8 +234,6 @@ constexpr struct {
 };
 
 // ---- One subflow
-
-constexpr char noSuchSubflow[] = "specified flow combination is not found";
 
 struct FlowKey {
     std::string name;

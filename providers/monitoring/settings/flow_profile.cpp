@@ -43,7 +43,9 @@ struct ProfileSet : PropertySet {
 void setThreshold(ProfileSet& set)
 {
     set.threshold = static_cast<uint32_t>(set.integer());
-    if (const int code = validateProfileThreshold(set.name.c_str(), *set.threshold))
+    const bool canExist = set.name.size() < sizeof QMTProfile::name;
+    if (const int code =
+            canExist ? validateProfileThreshold(set.name.c_str(), *set.threshold) : int{MD_NO_SUCH_FLOW_PROFILE})
         set.refuse(monitoringError(code)); // never a warning, with which REST clients see a success
 }
 

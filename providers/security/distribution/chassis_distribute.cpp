@@ -39,7 +39,7 @@ std::string readDomains(const ObjectRequest& request, const MOX_Property& given)
         if (textOfEntry(entry) != "*" && !parseNumber(textOfEntry(entry)))
             request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     }
-    if (isEmptyList(given))
+    if (!areDestinations(given))
         request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     return joinList(listedTexts(given), ";");
 }

@@ -58,8 +58,10 @@ void setPermission(const ObjectRequest& request, const Database& database)
     const auto accept = valueOfWord(permissions, textOfEntry(entries[0]), Match::LeadingAnyCase);
     if (!accept)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid value for permission. Should be reject or accept");
+    constexpr size_t longestName = 32;
     const char* name = database.name.c_str();
-    if (const int code = fddConfigureDist(&name, 1, *accept); code < 0)
+    const int code = database.name.size() <= longestName ? fddConfigureDist(&name, 1, *accept) : ACL_BAD_VALUE;
+    if (code < 0)
         request.refuse(securityError(code, "fddConfigureDist failed"));
 }
 
@@ -70,7 +72,9 @@ void setFabricWide(const ObjectRequest& request)
         request.refuse(MOX_INVALID_PARAMETER, "Only one mapid is expected");
     if (!entries.empty() && !beginsWith(idOfEntry(entries[0]), "fabwidepolicy"))
         request.refuse(MOX_FAILED, "Invalid mapid in ActionParam for fddcfgfabwide operation");
-    if (const int code = fddSetFabwide(entries.empty() ? "" : textOr(entries[0].value, "")))
+    constexpr size_t longestPolicy = 255;
+    const char* policy = entries.empty() ? "" : textOr(entries[0].value, "");
+    if (const int code = strlen(policy) <= longestPolicy ? fddSetFabwide(policy) : ACL_BAD_FABRIC_WIDE)
         request.refuse(securityError(code, textOr(fddMapFabwide(code), "fddSetFabwide failed")));
 }
 

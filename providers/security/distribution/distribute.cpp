@@ -157,7 +157,7 @@ std::string readDestinations(const ObjectRequest& request, const MOX_Property& g
     for (const auto& entry : mapsOf(given))
         if (idOfEntry(entry) != "name" || textOfEntry(entry).empty() || contains(textOfEntry(entry), ";"))
             request.refuse(MOX_INVALID_PARAMETER, invalidInput);
-    if (isEmptyList(given))
+    if (!areDestinations(given))
         request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     return joinList(listedTexts(given), ";");
 }

@@ -34,6 +34,14 @@ inline uint8_t flagByte(const MOX_Session& session)
     return static_cast<uint8_t>(session.flags);
 }
 
+// Whether the security library has room for the destinations of a request.
+inline bool areDestinations(const MOX_Property& given)
+{
+    const auto names = listedTexts(given);
+    return !isEmptyList(given) && names.size() <= DIST_MOST_DOMAINS &&
+           std::ranges::all_of(names, [](const auto& name) { return name.size() < sizeof DistGateway::name; });
+}
+
 inline std::string withoutSpaces(const std::string& text)
 {
     std::string stripped(text.size() + 1, '\0');

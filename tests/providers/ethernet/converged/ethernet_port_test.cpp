@@ -104,6 +104,9 @@ TEST_F(EthernetPorts, ARefusalTellsWhyAndChangesNothing)
     EXPECT_EQ(changePort("1/3", {{"speed", "25"}}), "invalid slot/port (-1)");
 
     tarix::fail("mox_is_lldp_profile_exists", 0); // the profile is deleted between the check and the change
+    EXPECT_EQ(changePort("1/10", {{"LLDPProfile", std::string(33, 'x')}}),
+              "LLDPProfile: Profile not found. Please create the profile first (-119)")
+        << "a name too long to be asked for";
     EXPECT_EQ(changePort("1/10", {{"LLDPProfile", "gone"}}), "LLDPProfile: IPC call to backend failed (-119)");
     tarix::fail("ucid_make_vyx_ipc_call", -3);
     EXPECT_EQ(changePort("1/10", {{"LLDPStatus", "0"}}), "LLDPStatus: IPC call to backend failed (-3)");

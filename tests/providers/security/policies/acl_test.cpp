@@ -352,7 +352,7 @@ TEST_F(AclTest, NothingIsSentUnlessEveryDestinationIsGood)
 {
     EXPECT_EQ(distribute({"scc"}, {"2;3"}), "Invalid input parameters");
     EXPECT_EQ(distribute({"SCC"}, {"2"}), "Invalid input parameters");
-    Texts many(300, "2");
+    Texts many(200, "2");
     many.push_back("31");
     EXPECT_EQ(distribute({"scc"}, many), "The destination cannot be reached");
     EXPECT_EQ(sendFilters({"DestinationDomains", entries("domain-id", many)}), "The destination cannot be reached");
