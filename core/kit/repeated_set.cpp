@@ -30,7 +30,7 @@ constexpr std::chrono::minutes validity{2};
 // The last Set of each object in which a value gave way. Never destroyed: threads may outlive static objects.
 struct TakenSets {
     std::mutex mutex;
-    std::map<std::string, std::shared_ptr<TakenSet>> lastOfObject;
+    std::map<std::string, std::shared_ptr<TakenSet>> lastOfObject; // by a digest of its keys
 };
 TakenSets& sets = *new TakenSets;
 
@@ -61,6 +61,15 @@ void rememberIfPossible(const auto& remember)
     }
 }
 
+std::string digestOf(std::string_view text)
+{
+    unsigned char digest[EVP_MAX_MD_SIZE];
+    unsigned int length = 0;
+    if (!EVP_Digest(text.data(), text.size(), digest, &length, EVP_sha256(), nullptr))
+        throw std::bad_alloc();
+    return {reinterpret_cast<char*>(digest), length};
+}
+
 std::string nameOf(const MOX_Instance& object)
 {
     std::string name = std::to_string(getMySwitch());
@@ -68,19 +77,15 @@ std::string nameOf(const MOX_Instance& object)
     for (const auto& property : object.properties)
         if (property->id->isKey)
             add(name, *property);
-    return name;
+    return digestOf(name);
 }
 
-std::string digestOf(const MOX_Session& session, const MOX_Instance& object)
+std::string requestOf(const MOX_Session& session, const MOX_Instance& object)
 {
     auto text = std::to_string(isRestObject(session, object)) + ' ' + std::to_string(object.restOperation);
     for (const auto& property : object.properties)
         add(text, *property);
-    unsigned char digest[EVP_MAX_MD_SIZE];
-    unsigned int length = 0;
-    if (!EVP_Digest(text.data(), text.size(), digest, &length, EVP_sha256(), nullptr))
-        throw std::bad_alloc();
-    return {reinterpret_cast<char*>(digest), length};
+    return digestOf(text);
 }
 
 } // namespace
@@ -89,7 +94,7 @@ RunningSet::RunningSet(MOX_Session* session, MOX_Instance& instance)
     : session(session), instance(instance), outer(std::exchange(running, this))
 {
     rememberIfPossible([&] {
-        auto set = std::make_shared<TakenSet>(TakenSet{digestOf(*session, instance), {}, {}});
+        auto set = std::make_shared<TakenSet>(TakenSet{requestOf(*session, instance), {}, {}});
         const auto name = nameOf(instance);
         const std::lock_guard lock(sets.mutex);
         std::erase_if(sets.lastOfObject, [now = Clock::now()](const auto& last) {

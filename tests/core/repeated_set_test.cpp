@@ -1,4 +1,6 @@
 // Requests that are sent again, since their answer was lost.
+#include <malloc.h>
+
 #include <mox/classes/core.h>
 #include <mox/classes/ports_fc_port.h>
 
@@ -6,6 +8,9 @@
 #include "core/kit/repeated_set.h"
 #include "tests/core/patched_class.h"
 #include "tests/objects.h"
+
+// Only there with a sanitizer, whose heap mallinfo2() does not show.
+extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes();
 
 namespace mox::test {
 namespace {
@@ -297,6 +302,28 @@ TEST_F(RepeatedSet, OfAWholeObjectResetsItAgain)
         EXPECT_EQ(change("SwitchFCPort", whole), "") << time;
         EXPECT_VALUES(this->read("SwitchFCPort", port), {"NPIVLoginLimit", "126"}, {"IsTrunkable", "1"}) << time;
     }
+}
+
+size_t usedMemory()
+{
+    const auto heap = mallinfo2();
+    return __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes()
+                                                   : heap.uordblks + heap.hblkhd;
+}
+
+TEST_F(RepeatedSet, IsRememberedInLittleMemory)
+{
+    const auto disable = [&](const std::string& system) {
+        return change(
+            "SwitchFCPort",
+            {{"SystemName", system}, {"SlotPort", "1/3"}, {"RequestedState", "2"}, {"EnabledStateRest", "0"}});
+    };
+    constexpr size_t longName = 1 << 20;
+    EXPECT_EQ(disable(std::string(longName, 'a')), "");
+    const size_t before = usedMemory();
+    for (char letter = 'b'; letter <= 'k'; ++letter)
+        EXPECT_EQ(disable(std::string(longName, letter)), "");
+    EXPECT_LT(usedMemory(), before + longName);
 }
 
 TEST_F(RepeatedSet, IsNotThatOfAPortWhichAnotherClassChanges)
