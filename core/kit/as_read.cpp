@@ -194,9 +194,14 @@ private:
 
 void renumber(MOX_Instance& instance)
 {
+    std::ranges::fill(instance.placeOf, -1);
     for (size_t i = 0; i < instance.properties.size(); ++i) {
         auto& property = *instance.properties[i];
-        property.place = instance.placeOf[property.id->index] = static_cast<int32_t>(i);
+        property.place = static_cast<int32_t>(i);
+        // Modules may number their properties in another way.
+        const auto& byName = instance.localClass->byName;
+        if (const auto found = byName.find(propertyKey(property.id->name)); found != byName.end())
+            instance.placeOf[found->second] = property.place;
     }
 }
 
@@ -247,33 +252,36 @@ bool isAsRead(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
     return find(request.instance, descriptor) && !propertiesAsRead(request, given).empty();
 }
 
-WithoutValuesAsRead::WithoutValuesAsRead(const ObjectRequest& request, std::span<const Setting> settings,
-                                         bool isBesideReset)
-    : instance(request.instance)
+TakenOut::TakenOut(MOX_Instance& instance, const std::function<bool(const MOX_Property&)>& isChosen)
+    : instance(instance)
 {
-    const auto out = Judgement(request, settings, isBesideReset).valuesToTakeOut();
-    if (out.empty())
+    const auto count = std::ranges::count_if(instance.properties, [&](const auto& each) { return isChosen(*each); });
+    if (count == 0)
         return;
-    takenOut.reserve(out.size());
-    for (auto& property : instance.properties) {
-        if (std::ranges::count(out, property->id->index) == 0)
-            continue;
-        instance.placeOf[property->id->index] = -1;
-        takenOut.push_back(std::move(property));
-    }
+    properties.reserve(count);
+    for (auto& property : instance.properties)
+        if (isChosen(*property))
+            properties.push_back(std::move(property));
     std::erase(instance.properties, nullptr);
     renumber(instance);
 }
 
-WithoutValuesAsRead::~WithoutValuesAsRead()
+TakenOut::~TakenOut()
 {
-    if (takenOut.empty())
+    if (properties.empty())
         return;
-    for (auto& property : takenOut) {
+    for (auto& property : properties) {
         const auto place = std::min<size_t>(property->place, instance.properties.size());
         instance.properties.insert(instance.properties.begin() + place, std::move(property));
     }
     renumber(instance);
+}
+
+WithoutValuesAsRead::WithoutValuesAsRead(const ObjectRequest& request, std::span<const Setting> settings,
+                                         bool isBesideReset)
+    : valuesAsRead(request.instance, [out = Judgement(request, settings, isBesideReset).valuesToTakeOut()](
+                                         const auto& given) { return std::ranges::count(out, given.id->index) > 0; })
+{
 }
 
 } // namespace mox

@@ -5,6 +5,7 @@
 #include <mox/metadata.h>
 #include <mox/operation.h>
 
+#include "core/kit/as_read.h"
 #include "core/kit/repeated_set.h"
 #include "core/requests/opcodes.h"
 #include "core/streams/streams.h"
@@ -29,6 +30,16 @@ const mox_obj_err_t associationNotSupported = libraryError(MOX_NOT_SUPPORTED, "m
 const MOX_OperationTable* operationsOf(const MOX_Instance& instance)
 {
     return instance.localClass ? instance.localClass->entry.operations : nullptr;
+}
+
+// Whether a Get has marked the property as unsupported, and the caller has not given it a value since.
+bool isStillUnsupported(const MOX_Property& property)
+{
+    if (property.unsupported != 1 || property.id->isKey)
+        return false;
+    const auto texts = shownTexts(property);
+    return texts.empty() ||
+           (texts == std::vector<std::string>{"0"} && propertyType(property.id->type).kind != ValueKind::Text);
 }
 
 MOX_Result missingParameters()
@@ -340,6 +351,8 @@ MOX_Result MOX_SetInstance(MOX_Session* session, MOX_Instance* instance, const u
     if (!operations || !operations->set)
         return notSupported(session, *instance, MOX_OP_SET, methodNotSupported);
     return guarded([&] {
+        const TakenOut unsupported(
+            *instance, [&](const auto& property) { return isRestSession(session) && isStillUnsupported(property); });
         RunningSet running(session, *instance);
         const auto result = operations->set(session, instance, targetWwn);
         running.end(result);
