@@ -15,6 +15,7 @@
 // decide about it, and into `twoForms` if it replaces an older property.
 #include "core/kit/as_read.h"
 #include "core/kit/repeated_set.h"
+#include "platform/switch/features.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/settle.h"
 #include "providers/ports/fc_port/classes.h"
@@ -149,15 +150,20 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
     const auto* record = usablePort(set.port);
     const bool hasUsersReason = record && record->disableReason == DISABLED_BY_USERS_WORDS;
     const auto ifChangesReason = [&](const auto& one) { return hasUsersReason ? ifIs(0, one) : &one; };
+    // To disable the port for good says nothing more about its state if the request has it as disabled anyway.
+    const bool isDisabledAnyway = wantsDisabled(set);
+    const auto ifForGood = [&](const auto& one) { return isDisabledAnyway ? nullptr : ifIs(1, one); };
     const auto unlessIgnored = [&](const MOX_PropertyDesc& reason) {
         return set.ignoresReason(findInteger(set.instance, reason)) ? nullptr : &reason;
     };
+    const bool locks = inAccessGatewayMode() && !isWhole(set.instance);
+    const auto unlessLocks = [&](const auto& one) { return locks ? nullptr : &one; };
     const auto* fence = unlessIgnored(ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID);
     const auto* fenceForGood = unlessIgnored(ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID);
     Settings all = {
         {{&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID, &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID},
-         {ifIs(1, ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID),
-          ifIs(1, ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), fence, fenceForGood,
+         {ifForGood(ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID),
+          ifForGood(ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), fence, fenceForGood,
           &ZORVANT_SWITCHFCPORT_PORTDECOM_ID}},
         // After a reset they read 0, though the port is still down.
         {{&ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID, &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID},
@@ -190,12 +196,14 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
         {&ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, &ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID},
         {{&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, eportModes, WhatDecides},
         {eportModes, {&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, ThisSetting},
-        // A port that is locked as N-port reads otherwise in these, too, and they end the lock.
+        // A port that is locked as N-port reads otherwise in these, too, and they end the lock. Unless the object is
+        // whole, the lock is an order also as it was read, and comes after them.
         {nportLocks,
-         {&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID, &ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID,
-          &ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID, &ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID,
-          &ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID},
-         ThisSetting},
+         {unlessLocks(ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID), unlessLocks(ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID),
+          unlessLocks(ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID),
+          unlessLocks(ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID), unlessLocks(ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID)},
+         ThisSetting,
+         locks},
         {{&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, nportLocks, WhatDecides},
         {eportModes, nportLocks, WhatDecides},
         {{&ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID}, nportLocks, WhatDecides},
@@ -372,16 +380,12 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         if (set.settings.status != 0)
             refuseObject(set, settingsNotRead);
     }
-    // These read otherwise once something else has enabled or disabled the port. If they were as read the first time,
-    // they are no orders when the request is repeated, either.
-    std::vector<const MOX_PropertyDesc*> followState = {&ZORVANT_SWITCHFCPORT_PORTTYPE_ID,
-                                                        &ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
-                                                        &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID};
-    std::erase_if(followState, [&](const auto* one) { return !find(*instance, *one); });
+    const bool hasType = find(*instance, ZORVANT_SWITCHFCPORT_PORTTYPE_ID);
     const WithoutValuesAsRead edited(set, ordersIfEdited(set, resets), resets);
-    for (const auto* one : followState)
-        if (!find(*instance, *one))
-            noteWhetherGivesWay(*instance, *one, true);
+    // The type reads otherwise once something else has enabled or disabled the port. If it was as read the first time,
+    // it is no order when the request is repeated, either.
+    if (hasType && !find(*instance, ZORVANT_SWITCHFCPORT_PORTTYPE_ID))
+        noteWhetherGivesWay(*instance, ZORVANT_SWITCHFCPORT_PORTTYPE_ID, true);
     setProperties(set, fcPortRules());
     for (const auto step : modes) {
         set.message();

@@ -81,8 +81,9 @@ public:
     // Adds an error to this property, with the platform's text for the code. Does nothing for the code 0.
     void reportFailure(int code);
 
-    // Whether this reason of the monitoring suite says nothing: a running port shows 0 beside its state.
-    bool ignoresReason(std::optional<int64_t> reason) const { return hasState && reason == 0; }
+    // Whether this reason of the monitoring suite says nothing: beside its state, a port shows the same one twice, and
+    // if it is running, 0.
+    bool ignoresReason(std::optional<int64_t> reason) const { return hasState && (reason == 0 || hasSameReasons); }
 
     // Adds an error to the property, or to the object if the property is NULL.
     void reportOn(const MOX_Property*, const mox_obj_err_t&);
@@ -111,6 +112,8 @@ public:
     const bool isSentDisabled = showsDisabled(instance); // also if only as it was read
     const bool isSingle = isSingleOrder(instance);
     const bool hasState = find(instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID); // also if only as it was read
+    const bool hasSameReasons = findInteger(instance, ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID) ==
+                                findInteger(instance, ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID);
     const std::string sentReason{findText(instance, ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID).value_or("")};
     PortWords settings; // before the change, but after a reset
     FcPortChanges changes;
@@ -119,6 +122,9 @@ private:
     PortConfigText lastMessage{};
     const MOX_Property* turnOfMessage = nullptr;
 };
+
+// A port that is only sent back as disabled stays so, unless an edited property enables it.
+bool wantsDisabled(const FcPortSet&);
 
 // The number in a property of the request, or `otherwise` if the request lacks it.
 inline int32_t numberIn(const MOX_Property* property, int32_t otherwise = 0)

@@ -135,15 +135,6 @@ void tellChannel(const FcPortSet& set, bool enabled)
     bestEffort(fclag_member_admin_state_change(place.slot, place.port, enabled));
 }
 
-void setRequestedState(FcPortSet& set)
-{
-    const int64_t state = set.integer();
-    if (state != toBeEnabled && state != toBeDisabled)
-        return set.reportInvalid("invalid parameter");
-    if (const int code = setEnabled(set, state == toBeEnabled))
-        reportEnabling(set, code, state == toBeEnabled);
-}
-
 // The reason that a user has given for disabling the port, or an empty text.
 std::string usersReason(int32_t port)
 {
@@ -152,6 +143,25 @@ std::string usersReason(int32_t port)
     const bool isKnown =
         record && record->disableReason == DISABLED_BY_USERS_WORDS && portCfgReadDisableReason(port, text) == 0;
     return std::string(isKnown ? textOfField(text) : "");
+}
+
+// The switch OS forgets the reason when a disabled port is disabled again. If the request has it, too, it stays.
+void keepReason(FcPortSet& set, const std::string& reason)
+{
+    if (!reason.empty() && reason == set.sentReason && fportDisabled(set.handle, set.port) != 0 &&
+        usersReason(set.port).empty())
+        set.reportFailure(portSetDisableReason(set.port, reason.c_str()));
+}
+
+void setRequestedState(FcPortSet& set)
+{
+    const int64_t state = set.integer();
+    if (state != toBeEnabled && state != toBeDisabled)
+        return set.reportInvalid("invalid parameter");
+    const auto reason = usersReason(set.port);
+    if (const int code = setEnabled(set, state == toBeEnabled))
+        reportEnabling(set, code, state == toBeEnabled);
+    keepReason(set, reason);
 }
 
 void setIsEnabled(FcPortSet& set)
@@ -184,13 +194,6 @@ void disableForGood(FcPortSet& set)
                      "Persistent disable option is not allowed in FMS Mode.Please use Port Disable option instead.");
 }
 
-// A port that is only sent back as disabled stays so, unless an edited property enables it.
-bool wantsDisabled(const FcPortSet& set)
-{
-    return set.isSentDisabled && findInteger(set.instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != 1 &&
-           findInteger(set.instance, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) != toBeEnabled;
-}
-
 // Ends the persistent disabling, which also enables the port. If the same request wants the port disabled, it is
 // disabled again afterwards.
 void enableForGood(FcPortSet& set, bool wasForGood)
@@ -219,10 +222,7 @@ void setPersistentlyDisabled(FcPortSet& set)
         enableForGood(set, isSo != 0);
     else if (isSo == 0)
         disableForGood(set);
-    // The switch OS forgets the reason then. If the request has it, too, it stays.
-    if (!reason.empty() && reason == set.sentReason && fportDisabled(set.handle, set.port) != 0 &&
-        usersReason(set.port).empty())
-        set.reportFailure(portSetDisableReason(set.port, reason.c_str()));
+    keepReason(set, reason);
 }
 
 void getPersistentlyDisabled(FcPortGet& get)
@@ -266,6 +266,12 @@ bool showsDisabled(const MOX_Instance& port)
 bool showsNoRequest(const MOX_Instance& port)
 {
     return findInteger(port, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) == noRequest;
+}
+
+bool wantsDisabled(const FcPortSet& set)
+{
+    return set.isSentDisabled && findInteger(set.instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != 1 &&
+           findInteger(set.instance, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) != toBeEnabled;
 }
 
 const FcPortRules fcPortStateRules = rules;

@@ -422,6 +422,35 @@ TEST_F(FcPortChangeTest, AWholePortThatIsSentAgainHasTheSameEffect)
     }
 }
 
+TEST_F(FcPortChangeTest, AnObjectThatHasEnabledAPortDoesNotFenceItLater)
+{
+    for (const bool isByUser : {false, true}) {
+        tarix::reset();
+        EXPECT_EQ(fportDoDisable(switchHandle(), 5, 2, isByUser ? 0 : 40), 0);
+        EXPECT_EQ(isByUser ? change("0/5", {{"portDisableReason", "moved"}}) : "", "");
+        EXPECT_EQ(run(MOX_OP_GET, "SwitchFCPort", {{"SlotPort", "0/5"}}), "");
+        for (const char* edited : {"EnabledStateRest", "PortBeacon"}) {
+            fill(*last->find(edited), "1");
+            EXPECT_RESULT(MOX_SetInstance(&session, last.get(), wwn), MOX_SUCCESS, "");
+            EXPECT_FALSE(isDisabled(5)) << edited;
+        }
+    }
+}
+
+TEST_F(FcPortChangeTest, APortIsTakenOutOfServiceAgain)
+{
+    const Values request{
+        {"RequestedState", "6"}, {"portDisableReason", "bad cable"}, {"IsPersistentlyDisabledV2", "1"}};
+    for (const char* time : {"first", "again", "after somebody has enabled it"}) {
+        EXPECT_EQ(change("0/5", request), "") << time;
+        EXPECT_EQ(value("0/5", "IsPersistentlyDisabled"), "1") << time;
+        EXPECT_EQ(value("0/5", "portDisableReason"), "bad cable") << time;
+        if (time == std::string("again")) {
+            EXPECT_EQ(portCfgPersistentEnableAudit(5), 0);
+        }
+    }
+}
+
 TEST_F(FcPortChangeTest, AUsersReasonStaysBesideWhatDisablesThePort)
 {
     for (const char* reason : {"portPELKDisableReason", "portPELKpersistentDisableReason"}) {
@@ -442,12 +471,12 @@ TEST_F(FcPortChangeTest, AUsersReasonStaysBesideWhatDisablesThePort)
 
 TEST_F(FcPortChangeTest, ALockAsNPortIsTheSameWhenItIsSentAgain)
 {
-    for (const auto& [port, isLocked] : {std::pair("0/5", "1"), {"0/16", "0"}}) // port 16 was locked before
+    for (const auto* port : {"0/5", "0/16"}) // port 16 was locked before
         for (const char* other : {"EportDisable", "EPortFeatureStatus", "IsGPortLocked"}) {
             tarix::reset(tarix::Preset::Gateway);
             for (const char* time : {"first", "again"}) {
                 EXPECT_EQ(change(port, {{other, "0"}, {"IsNPortEnabled", "1"}}), "") << other << time;
-                EXPECT_EQ(value(port, "IsNPortEnabled"), isLocked) << other << time;
+                EXPECT_EQ(value(port, "IsNPortEnabled"), "1") << port << other << time;
             }
         }
 }
