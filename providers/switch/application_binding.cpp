@@ -63,7 +63,7 @@ Refusal removeTelemetry()
     MOX_LsInfo switches[16]{};
     const int room = static_cast<int>(std::size(switches));
     const int count = std::min(ls_mgr_get_all_ls_info(switches, room), room);
-    if (count < 1) // there is always at least the default switch
+    if (count < 0)
         return "Application unbinding error, the logical switches cannot be listed";
     for (const auto& one : std::span(switches, count)) {
         const LogicalSwitchGuard there(one.lsId);

@@ -146,7 +146,7 @@ std::vector<RefusedServer> replaceServers(SwitchSet& set, const SyslogList& form
 {
     if (servers.size() > syslogServerLimit)
         return {{servers[syslogServerLimit].address, SYSLOG_TOO_MANY}};
-    if (const int status = syslogdIpClear(); status != 0 && !former.empty()) {
+    if (const int status = syslogdIpClear(); status < 0 && !former.empty()) {
         set.report(applicationError(status, "syslogdIpClear failed"));
         return {};
     }

@@ -51,7 +51,7 @@ void runSwitchDisable(const MOX_LsInfo& which, std::vector<std::string> variable
 {
     variables.push_back(format("TARIX_SWITCHNO=%d", which.lsId));
     variables.push_back(format("CURRENT_VF=%d", which.fabricId));
-    runChild({"/tarix/cliexec/switchdisable"}, {.environment = std::move(variables)});
+    runChild({"switchdisable"}, {.environment = std::move(variables)});
 }
 
 int32_t numberOf(const ObjectRequest& request, int32_t fabricId, const char* unknown = "Partition ID failed")

@@ -214,6 +214,9 @@ TEST_F(LogicalSwitchTest, KeepsPortsOfARemovedBladeThatAListLeavesOut)
 
 TEST_F(LogicalSwitchTest, ChangesRoles)
 {
+    // Not every switch has its commands in the same folder.
+    std::filesystem::create_directories(tarix::path("/tarix/sbin"));
+    std::filesystem::rename(tarix::path("/tarix/cliexec/switchdisable"), tarix::path("/tarix/sbin/switchdisable"));
     EXPECT_EQ(change(name, {fabric(10), {"IsBaseSwitchv2", "1"}, {"LislStatusv2", "1"}}), "");
     EXPECT_EQ(ls_mgr_get_bs(), 1);
     EXPECT_FALSE(findSwitch(1)->enabled || findSwitch(3)->enabled);

@@ -409,6 +409,9 @@ TEST_F(SwitchServicesTest, SyslogServersAreNotLostToABadList)
     EXPECT_EQ(value("SysLogServerInfo"), "b=514,0,2|a=6514,1,2");
     EXPECT_EQ(change({{"SysLogAddressList", "a|c"}, {"SysLogServerInfo", "b=514,0,2|a=6514,1,2"}}), "");
     EXPECT_EQ(value("SysLogServerInfo"), "a=6514,1,2|c=514,0,2"); // not undone by the list as it was
+    tarix::fail("syslogdIpClear", 1); // no failure
+    EXPECT_EQ(change({{"SysLogAddressList", "d"}}), "");
+    EXPECT_HOLDS(value("SysLogServerInfo"), "d=514");
 }
 
 TEST_F(SwitchServicesTest, StaticGatewaysAreReplacedTogether)
@@ -618,6 +621,10 @@ TEST_F(ChassisServicesTest, OneApplicationIsBoundToTheWholeChassis)
               (Texts{"0xf1003d 192.0.2.40", "0xf1003d " + std::string(49, 'a'), "0xf1003e " + std::string(49, 'a')}));
     EXPECT_EQ(tarix::journal(Event::Committed), Texts(3, "switch 0"));
     EXPECT_EQ(tarix::currentSwitch()->number, 1);
+
+    expectChanges({{"BoundApplication", "192.0.2.40"}});
+    tarix::fail("ls_mgr_get_all_ls_info", 0); // as it may count without virtual fabrics
+    expectChanges({{"BoundApplication", ""}});
 }
 
 TEST_F(ChassisServicesTest, ABindingOutOfReachCostsNoOtherChange)
