@@ -48,6 +48,8 @@ constexpr FillRule<FcoeInterface> listRules[] = {
 
 // ---- As properties, which have the same indexes in both classes
 
+static_assert(int32_t{FCOEETHERNETSTATS_TXERRORS} == FCOEPORTCHANNELSTATS_TXERRORS);
+
 template <FipCounter counter>
 void getCounter(CountersGet& get)
 {

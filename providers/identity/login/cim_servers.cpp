@@ -61,6 +61,7 @@ struct ServerClass {
 };
 
 // RADIUS and TACACS+ have the same record and the same properties.
+static_assert(int32_t{RADIUS_SERVER_ENCRYPTION} == TACACSSERVER_ENCRYPTION);
 using SecretClass = ServerClass<secRadConf_t>;
 using LdapClass = ServerClass<secLdapConf_t>;
 

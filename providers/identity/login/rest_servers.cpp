@@ -45,6 +45,7 @@ struct ServerClass {
 };
 
 // RADIUS and TACACS+ have the same record and the same properties.
+static_assert(int32_t{AAARADIUSSERVER_POSITION} == TACACSPSERVER_POSITION);
 using SecretClass = ServerClass<secRadConf_t>;
 using LdapClass = ServerClass<secLdapConf_t>;
 

@@ -48,6 +48,8 @@ constexpr Counter backEndCounters[] = {
 // The key properties have the same indexes in all three classes.
 constexpr int32_t categoryIndex = PELKHISTORY_CATEGORY;
 constexpr int32_t dateIndex = PELKHISTORY_DATE;
+static_assert(categoryIndex == PELKGEHISTORY_CATEGORY && categoryIndex == PELKBEHISTORY_CATEGORY);
+static_assert(dateIndex == PELKGEHISTORY_DATE && dateIndex == PELKBEHISTORY_DATE);
 
 std::string dateText(time_t stamp, bool isToday)
 {

@@ -409,7 +409,7 @@ TEST_F(SwitchServicesTest, SyslogServersAreNotLostToABadList)
     EXPECT_EQ(value("SysLogServerInfo"), "b=514,0,2|a=6514,1,2");
     EXPECT_EQ(change({{"SysLogAddressList", "a|c"}, {"SysLogServerInfo", "b=514,0,2|a=6514,1,2"}}), "");
     EXPECT_EQ(value("SysLogServerInfo"), "a=6514,1,2|c=514,0,2"); // not undone by the list as it was
-    tarix::fail("syslogdIpClear", 1); // no failure
+    tarix::fail("syslogdIpClear", 1);                             // no failure
     EXPECT_EQ(change({{"SysLogAddressList", "d"}}), "");
     EXPECT_HOLDS(value("SysLogServerInfo"), "d=514");
 }
