@@ -194,14 +194,9 @@ private:
 
 void renumber(MOX_Instance& instance)
 {
-    std::ranges::fill(instance.placeOf, -1);
     for (size_t i = 0; i < instance.properties.size(); ++i) {
         auto& property = *instance.properties[i];
-        property.place = static_cast<int32_t>(i);
-        // Modules may number their properties in another way.
-        const auto& byName = instance.localClass->byName;
-        if (const auto found = byName.find(propertyKey(property.id->name)); found != byName.end())
-            instance.placeOf[found->second] = property.place;
+        property.place = instance.placeOf[property.id->index] = static_cast<int32_t>(i);
     }
 }
 
@@ -255,13 +250,18 @@ bool isAsRead(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
 TakenOut::TakenOut(MOX_Instance& instance, const std::function<bool(const MOX_Property&)>& isChosen)
     : instance(instance)
 {
-    const auto count = std::ranges::count_if(instance.properties, [&](const auto& each) { return isChosen(*each); });
-    if (count == 0)
-        return;
-    properties.reserve(count);
-    for (auto& property : instance.properties)
+    std::vector<int32_t> chosen;
+    for (const auto& property : instance.properties)
         if (isChosen(*property))
-            properties.push_back(std::move(property));
+            chosen.push_back(property->place);
+    if (chosen.empty())
+        return;
+    properties.reserve(chosen.size()); // from here on nothing fails
+    for (const int32_t place : chosen) {
+        auto& property = instance.properties[place];
+        instance.placeOf[property->id->index] = -1;
+        properties.push_back(std::move(property));
+    }
     std::erase(instance.properties, nullptr);
     renumber(instance);
 }

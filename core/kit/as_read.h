@@ -41,7 +41,8 @@ struct Setting {
     bool isOrderAsRead = false; // the value that a Get shows acts, too, unless an edited one decides about it
 };
 
-// Takes some of an object's properties out of it, until the end of the scope.
+// Takes some of an object's properties out of it, until the end of the scope. Not for objects of module classes, which
+// may number their properties in their own way.
 class TakenOut {
 public:
     TakenOut(MOX_Instance&, const std::function<bool(const MOX_Property&)>& isChosen);

@@ -38,8 +38,14 @@ bool isStillUnsupported(const MOX_Property& property)
     if (property.unsupported != 1 || property.id->isKey)
         return false;
     const auto texts = shownTexts(property);
-    return texts.empty() ||
-           (texts == std::vector<std::string>{"0"} && propertyType(property.id->type).kind != ValueKind::Text);
+    const bool isNumber = texts.size() == 1 && propertyType(property.id->type).kind != ValueKind::Text;
+    return texts.empty() || (isNumber && strtod(texts[0].c_str(), nullptr) == 0);
+}
+
+bool hasSettableData(const MOX_Session& session, const MOX_Instance& instance)
+{
+    const bool onlyKeys = mox_getNumberOfNonKeyProperties(&instance) <= 0;
+    return !instance.properties.empty() && !(onlyKeys && isRestObject(session, instance));
 }
 
 MOX_Result missingParameters()
@@ -344,15 +350,17 @@ MOX_Result MOX_SetInstance(MOX_Session* session, MOX_Instance* instance, const u
         return missingParameters();
     if (!mox_isWWNLocal(targetWwn))
         return mox_ProcessRemoteReq(session, targetWwn, MOX_OP_SET, *instance, nullptr);
-    const bool onlyKeys = mox_getNumberOfNonKeyProperties(instance) <= 0;
-    if (instance->properties.empty() || (onlyKeys && isRestObject(*session, *instance)))
+    if (!hasSettableData(*session, *instance))
         return failure(MOX_FAILED, "No settable data");
     const auto* operations = operationsOf(*instance);
     if (!operations || !operations->set)
         return notSupported(session, *instance, MOX_OP_SET, methodNotSupported);
     return guarded([&] {
-        const TakenOut unsupported(
-            *instance, [&](const auto& property) { return isRestSession(session) && isStillUnsupported(property); });
+        const bool passesOver = isRestSession(session) && !instance->localClass->isOfModule();
+        const TakenOut unsupported(*instance,
+                                   [&](const auto& property) { return passesOver && isStillUnsupported(property); });
+        if (!hasSettableData(*session, *instance))
+            return success(); // all of it was only sent back
         RunningSet running(session, *instance);
         const auto result = operations->set(session, instance, targetWwn);
         running.end(result);

@@ -65,7 +65,8 @@ Refusal removeTelemetry()
     const int count = std::min(ls_mgr_get_all_ls_info(switches, room), room);
     if (count < 0)
         return "Application unbinding error, the logical switches cannot be listed";
-    for (const auto& one : std::span(switches, count)) {
+    // Without virtual fabrics none may be counted, and there is only switch 0.
+    for (const auto& one : std::span(switches, std::max(count, 1))) {
         const LogicalSwitchGuard there(one.lsId);
         int32_t status = 0;
         const int code = collection_config_remove_all(&status);

@@ -52,6 +52,7 @@ TEST_F(SentBack, WhatIsUnsupportedIsNoOrderUnlessItHasAValue)
                                        {"boolean", "0"},
                                        {"string_array", "0"},
                                        {"uint8_array", ""},
+                                       {"real32", "0"},
                                        {"uint64", "0"}});
     Texts all;
     for (const auto& property : sent->properties) {
@@ -60,6 +61,11 @@ TEST_F(SentBack, WhatIsUnsupportedIsNoOrderUnlessItHasAValue)
     }
     EXPECT_RESULT(MOX_SetInstance(&session, sent.get(), wwn), MOX_SUCCESS, "");
     EXPECT_EQ(seen, (Texts{"uint16", "sint32", "string_array", "uint64"}));
+    seen.clear();
+    const auto nothing = make("Memtest", {{"uint16", "1"}, {"uint32", "0"}});
+    nothing->find("uint32")->unsupported = 1;
+    EXPECT_RESULT(MOX_SetInstance(&session, nothing.get(), wwn), MOX_SUCCESS, "");
+    EXPECT_EQ(seen, Texts());
     session.flags = 0;
     EXPECT_RESULT(MOX_SetInstance(&session, sent.get(), wwn), MOX_SUCCESS, "");
     EXPECT_EQ(seen, all) << "the object is whole again, and plain replies show everything";

@@ -156,8 +156,10 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
     const auto unlessIgnored = [&](const MOX_PropertyDesc& reason) {
         return set.ignoresReason(findInteger(set.instance, reason)) ? nullptr : &reason;
     };
-    const bool locks = inAccessGatewayMode() && !isWhole(set.instance);
-    const auto unlessLocks = [&](const auto& one) { return locks ? nullptr : &one; };
+    // On an Access Gateway, the lock as N-port is an order also as it was read, and is applied last. But that of a
+    // whole object does not undo edited values.
+    const bool locksAsRead = inAccessGatewayMode() && !isWhole(set.instance);
+    const auto unlessLocks = [&](const auto& one) { return locksAsRead ? nullptr : &one; };
     const auto* fence = unlessIgnored(ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID);
     const auto* fenceForGood = unlessIgnored(ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID);
     Settings all = {
@@ -196,14 +198,13 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
         {&ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, &ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID},
         {{&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, eportModes, WhatDecides},
         {eportModes, {&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, ThisSetting},
-        // A port that is locked as N-port reads otherwise in these, too, and they end the lock. Unless the object is
-        // whole, the lock is an order also as it was read, and comes after them.
+        // A port that is locked as N-port reads otherwise in these, too, and they end the lock.
         {nportLocks,
          {unlessLocks(ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID), unlessLocks(ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID),
           unlessLocks(ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID),
           unlessLocks(ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID), unlessLocks(ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID)},
          ThisSetting,
-         locks},
+         locksAsRead},
         {{&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, nportLocks, WhatDecides},
         {eportModes, nportLocks, WhatDecides},
         {{&ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID}, nportLocks, WhatDecides},
@@ -380,12 +381,16 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         if (set.settings.status != 0)
             refuseObject(set, settingsNotRead);
     }
-    const bool hasType = find(*instance, ZORVANT_SWITCHFCPORT_PORTTYPE_ID);
+    // These read otherwise once something else has enabled or disabled the port. If they were as read the first time,
+    // they are no orders when the request is repeated, either.
+    std::vector<const MOX_PropertyDesc*> followState = {&ZORVANT_SWITCHFCPORT_PORTTYPE_ID,
+                                                        &ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
+                                                        &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID};
+    std::erase_if(followState, [&](const auto* one) { return !find(*instance, *one); });
     const WithoutValuesAsRead edited(set, ordersIfEdited(set, resets), resets);
-    // The type reads otherwise once something else has enabled or disabled the port. If it was as read the first time,
-    // it is no order when the request is repeated, either.
-    if (hasType && !find(*instance, ZORVANT_SWITCHFCPORT_PORTTYPE_ID))
-        noteWhetherGivesWay(*instance, ZORVANT_SWITCHFCPORT_PORTTYPE_ID, true);
+    for (const auto* one : followState)
+        if (!find(*instance, *one))
+            noteWhetherGivesWay(*instance, *one, true);
     setProperties(set, fcPortRules());
     for (const auto step : modes) {
         set.message();

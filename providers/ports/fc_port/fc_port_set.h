@@ -81,8 +81,8 @@ public:
     // Adds an error to this property, with the platform's text for the code. Does nothing for the code 0.
     void reportFailure(int code);
 
-    // Whether this reason of the monitoring suite says nothing: beside its state, a port shows the same one twice, and
-    // if it is running, 0.
+    // Whether this reason of the monitoring suite is no order. A disabled port shows one number in both reasons, a
+    // running one 0, so beside the state such values were only read.
     bool ignoresReason(std::optional<int64_t> reason) const { return hasState && (reason == 0 || hasSameReasons); }
 
     // Adds an error to the property, or to the object if the property is NULL.
@@ -123,7 +123,7 @@ private:
     const MOX_Property* turnOfMessage = nullptr;
 };
 
-// A port that is only sent back as disabled stays so, unless an edited property enables it.
+// Whether the request has the port as disabled, and nothing in it enables the port.
 bool wantsDisabled(const FcPortSet&);
 
 // The number in a property of the request, or `otherwise` if the request lacks it.

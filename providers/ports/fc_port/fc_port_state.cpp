@@ -194,8 +194,8 @@ void disableForGood(FcPortSet& set)
                      "Persistent disable option is not allowed in FMS Mode.Please use Port Disable option instead.");
 }
 
-// Ends the persistent disabling, which also enables the port. If the same request wants the port disabled, it is
-// disabled again afterwards.
+// Ends the persistent disabling, which also enables the port. If the same request has the port as disabled, also if it
+// is only sent back so, it is disabled again afterwards.
 void enableForGood(FcPortSet& set, bool wasForGood)
 {
     const auto* record = usablePort(set.port);

@@ -34,11 +34,11 @@ inline uint8_t flagByte(const MOX_Session& session)
     return static_cast<uint8_t>(session.flags);
 }
 
-// Whether the security library has room for the destinations of a request.
+// Whether a request has destinations, and the security library has room for them.
 inline bool areDestinations(const MOX_Property& given)
 {
     const auto names = listedTexts(given);
-    return !isEmptyList(given) && names.size() <= DIST_MOST_DOMAINS &&
+    return !names.empty() && names.size() <= DIST_MOST_DOMAINS &&
            std::ranges::all_of(names, [](const auto& name) { return name.size() < sizeof DistGateway::name; });
 }
 

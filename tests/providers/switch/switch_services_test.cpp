@@ -409,8 +409,8 @@ TEST_F(SwitchServicesTest, SyslogServersAreNotLostToABadList)
     EXPECT_EQ(value("SysLogServerInfo"), "b=514,0,2|a=6514,1,2");
     EXPECT_EQ(change({{"SysLogAddressList", "a|c"}, {"SysLogServerInfo", "b=514,0,2|a=6514,1,2"}}), "");
     EXPECT_EQ(value("SysLogServerInfo"), "a=6514,1,2|c=514,0,2"); // not undone by the list as it was
-    tarix::fail("syslogdIpClear", 1);                             // no failure
-    EXPECT_EQ(change({{"SysLogAddressList", "d"}}), "");
+    tarix::fail("syslogdIpClear", 1);
+    EXPECT_EQ(change({{"SysLogAddressList", "d"}}), "") << "only a negative answer is a failure";
     EXPECT_HOLDS(value("SysLogServerInfo"), "d=514");
 }
 
@@ -622,9 +622,11 @@ TEST_F(ChassisServicesTest, OneApplicationIsBoundToTheWholeChassis)
     EXPECT_EQ(tarix::journal(Event::Committed), Texts(3, "switch 0"));
     EXPECT_EQ(tarix::currentSwitch()->number, 1);
 
+    auto& ofSwitch0 = tarix::findSwitch(0)->part<tarix::TelemetryCollections>().byName = {{"ports", {}}};
     expectChanges({{"BoundApplication", "192.0.2.40"}});
     tarix::fail("ls_mgr_get_all_ls_info", 0); // as it may count without virtual fabrics
     expectChanges({{"BoundApplication", ""}});
+    EXPECT_TRUE(ofSwitch0.empty());
 }
 
 TEST_F(ChassisServicesTest, ABindingOutOfReachCostsNoOtherChange)
