@@ -16,7 +16,7 @@ inline bool holds(const MOX_LsPortSet& set, int32_t port)
     return set.port[port] & MOX_LsPortSet::MEMBER;
 }
 
-// Whether the manager can look for the port in a set.
+// Whether a port set has a place for the port. The manager writes there without a check.
 inline bool fitsPortSet(const SlotPort& place)
 {
     return place.slot >= 0 && place.slot <= UINT8_MAX && place.port >= 0 && place.port < fcPortLimit;

@@ -156,10 +156,16 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
     const auto unlessIgnored = [&](const MOX_PropertyDesc& reason) {
         return set.ignoresReason(findInteger(set.instance, reason)) ? nullptr : &reason;
     };
-    // On an Access Gateway, the lock as N-port is an order also as it was read, and is applied last. But that of a
-    // whole object does not undo edited values.
+    // On an Access Gateway, the lock as N-port is an order also as it was read, and is applied last. Not that of a
+    // whole object: if another port type was edited there, that ends the lock.
     const bool locksAsRead = inAccessGatewayMode() && !isWhole(set.instance);
-    const auto unlessLocks = [&](const auto& one) { return locksAsRead ? nullptr : &one; };
+    const Setting nportLock =
+        locksAsRead ? Setting(nportLocks, {}, ThisSetting, true)
+                    : Setting(nportLocks,
+                              {&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID, &ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID,
+                               &ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID, &ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID,
+                               &ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID},
+                              ThisSetting);
     const auto* fence = unlessIgnored(ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID);
     const auto* fenceForGood = unlessIgnored(ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID);
     Settings all = {
@@ -198,13 +204,7 @@ Settings ordersIfEdited(const FcPortSet& set, bool resets)
         {&ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, &ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID},
         {{&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, eportModes, WhatDecides},
         {eportModes, {&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, ThisSetting},
-        // A port that is locked as N-port reads otherwise in these, too, and they end the lock.
-        {nportLocks,
-         {unlessLocks(ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID), unlessLocks(ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID),
-          unlessLocks(ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID),
-          unlessLocks(ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID), unlessLocks(ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID)},
-         ThisSetting,
-         locksAsRead},
+        nportLock,
         {{&ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID}, nportLocks, WhatDecides},
         {eportModes, nportLocks, WhatDecides},
         {{&ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID}, nportLocks, WhatDecides},
