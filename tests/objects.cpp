@@ -240,10 +240,11 @@ std::string ObjectTest::edit(const std::string& name, const Values& keys, const 
     const ServedSession served(session, last->localClass->entry);
     const auto shown = std::exchange(last, object(last->classId));
     for (const auto& each : shown->properties) {
+        if (each->unsupported && isRestSession(session)) // other replies show an empty value
+            continue;
         auto& sent = held(property(&session, *last, *MOX_getPropertyIdByName(&last->classId, each->id->name)));
         sent.setType(each->id->type); // some replies have another one than the class
         sent.value = copyValue(each->id->type, withoutSecret(*each).value);
-        sent.unsupported = each->unsupported;
     }
     fillAll(session, *last, edited);
     return runLast(MOX_OP_SET);

@@ -247,41 +247,33 @@ bool isAsRead(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
     return find(request.instance, descriptor) && !propertiesAsRead(request, given).empty();
 }
 
-TakenOut::TakenOut(MOX_Instance& instance, const std::function<bool(const MOX_Property&)>& isChosen)
-    : instance(instance)
+WithoutValuesAsRead::WithoutValuesAsRead(const ObjectRequest& request, std::span<const Setting> settings,
+                                         bool isBesideReset)
+    : instance(request.instance)
 {
-    std::vector<int32_t> chosen;
-    for (const auto& property : instance.properties)
-        if (isChosen(*property))
-            chosen.push_back(property->place);
-    if (chosen.empty())
+    const auto out = Judgement(request, settings, isBesideReset).valuesToTakeOut();
+    if (out.empty())
         return;
-    properties.reserve(chosen.size()); // from here on nothing fails
-    for (const int32_t place : chosen) {
-        auto& property = instance.properties[place];
+    takenOut.reserve(out.size());
+    for (auto& property : instance.properties) {
+        if (std::ranges::count(out, property->id->index) == 0)
+            continue;
         instance.placeOf[property->id->index] = -1;
-        properties.push_back(std::move(property));
+        takenOut.push_back(std::move(property));
     }
     std::erase(instance.properties, nullptr);
     renumber(instance);
 }
 
-TakenOut::~TakenOut()
+WithoutValuesAsRead::~WithoutValuesAsRead()
 {
-    if (properties.empty())
+    if (takenOut.empty())
         return;
-    for (auto& property : properties) {
+    for (auto& property : takenOut) {
         const auto place = std::min<size_t>(property->place, instance.properties.size());
         instance.properties.insert(instance.properties.begin() + place, std::move(property));
     }
     renumber(instance);
-}
-
-WithoutValuesAsRead::WithoutValuesAsRead(const ObjectRequest& request, std::span<const Setting> settings,
-                                         bool isBesideReset)
-    : valuesAsRead(request.instance, [out = Judgement(request, settings, isBesideReset).valuesToTakeOut()](
-                                         const auto& given) { return std::ranges::count(out, given.id->index) > 0; })
-{
 }
 
 } // namespace mox

@@ -6,7 +6,6 @@
 // though the object has changed by then.
 #pragma once
 
-#include <functional>
 #include <initializer_list>
 
 #include "core/kit/provider.h"
@@ -41,20 +40,6 @@ struct Setting {
     bool isOrderAsRead = false; // the value that a Get shows acts, too, unless an edited one decides about it
 };
 
-// Takes some of an object's properties out of it, until the end of the scope. Not for objects of module classes, which
-// may number their properties in their own way.
-class TakenOut {
-public:
-    TakenOut(MOX_Instance&, const std::function<bool(const MOX_Property&)>& isChosen);
-    ~TakenOut();
-    TakenOut(const TakenOut&) = delete;
-    TakenOut& operator=(const TakenOut&) = delete;
-
-private:
-    MOX_Instance& instance;
-    std::vector<std::unique_ptr<HeldProperty>> properties; // in their order; each still knows its place
-};
-
 // Takes the values that are as read out of the request, until the end of the scope. Name all settings whose values,
 // sent back, would be refused, act by themselves or undo others: each alone, or in braces if it has several properties.
 //
@@ -75,9 +60,13 @@ public:
         : WithoutValuesAsRead(request, std::span(settings.begin(), settings.size()))
     {
     }
+    ~WithoutValuesAsRead();
+    WithoutValuesAsRead(const WithoutValuesAsRead&) = delete;
+    WithoutValuesAsRead& operator=(const WithoutValuesAsRead&) = delete;
 
 private:
-    const TakenOut valuesAsRead;
+    MOX_Instance& instance;
+    std::vector<std::unique_ptr<HeldProperty>> takenOut; // in their order; each still knows its place
 };
 
 // Those of the properties, which the request has, that are as read.

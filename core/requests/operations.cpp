@@ -5,7 +5,6 @@
 #include <mox/metadata.h>
 #include <mox/operation.h>
 
-#include "core/kit/as_read.h"
 #include "core/kit/repeated_set.h"
 #include "core/requests/opcodes.h"
 #include "core/streams/streams.h"
@@ -30,22 +29,6 @@ const mox_obj_err_t associationNotSupported = libraryError(MOX_NOT_SUPPORTED, "m
 const MOX_OperationTable* operationsOf(const MOX_Instance& instance)
 {
     return instance.localClass ? instance.localClass->entry.operations : nullptr;
-}
-
-// Whether a Get has marked the property as unsupported, and the caller has not given it a value since.
-bool isStillUnsupported(const MOX_Property& property)
-{
-    if (property.unsupported != 1 || property.id->isKey)
-        return false;
-    const auto texts = shownTexts(property);
-    const bool isNumber = texts.size() == 1 && propertyType(property.id->type).kind != ValueKind::Text;
-    return texts.empty() || (isNumber && strtod(texts[0].c_str(), nullptr) == 0);
-}
-
-bool hasSettableData(const MOX_Session& session, const MOX_Instance& instance)
-{
-    const bool onlyKeys = mox_getNumberOfNonKeyProperties(&instance) <= 0;
-    return !instance.properties.empty() && !(onlyKeys && isRestObject(session, instance));
 }
 
 MOX_Result missingParameters()
@@ -350,17 +333,13 @@ MOX_Result MOX_SetInstance(MOX_Session* session, MOX_Instance* instance, const u
         return missingParameters();
     if (!mox_isWWNLocal(targetWwn))
         return mox_ProcessRemoteReq(session, targetWwn, MOX_OP_SET, *instance, nullptr);
-    if (!hasSettableData(*session, *instance))
+    const bool onlyKeys = mox_getNumberOfNonKeyProperties(instance) <= 0;
+    if (instance->properties.empty() || (onlyKeys && isRestObject(*session, *instance)))
         return failure(MOX_FAILED, "No settable data");
     const auto* operations = operationsOf(*instance);
     if (!operations || !operations->set)
         return notSupported(session, *instance, MOX_OP_SET, methodNotSupported);
     return guarded([&] {
-        const bool passesOver = isRestSession(session) && !instance->localClass->isOfModule();
-        const TakenOut unsupported(*instance,
-                                   [&](const auto& property) { return passesOver && isStillUnsupported(property); });
-        if (!hasSettableData(*session, *instance))
-            return success(); // all of it was only sent back
         RunningSet running(session, *instance);
         const auto result = operations->set(session, instance, targetWwn);
         running.end(result);
