@@ -339,6 +339,7 @@ MOX_Result addNewKey(MOX_Instance& instance, const MOX_PropertyDesc* key, const 
     if (!property)
         return failure(MOX_NOT_FOUND, "Incorrect property name");
     newValue->ownDescriptor().secret |= isSecret(*property->id);
+    std::erase_if(instance.newKeys, [&](const auto& former) { return former.key == property; });
     instance.newKeys.push_back({property, std::move(newValue)});
     return success();
 }

@@ -31,10 +31,18 @@ void mox_fillCongDbStartTime(InfoGet& get)
     get.value(mox_TimeToRFC3339(last != std::rend(table->ports) ? last->started : 0));
 }
 
+// An earlier Get may have left other ports, in a plain session as a text.
+void startPortList(InfoGet& get)
+{
+    clearValue(*get.property);
+    held(*get.property).setType(mox_ptype_valuemap_array);
+}
+
 // Shows ports: as a list in REST sessions, else as the text of the monitoring daemon.
 template <auto readList, auto readText>
 void getPorts(InfoGet& get)
 {
+    startPortList(get);
     if (get.isRest()) {
         MemberKeys* list = nullptr;
         const int code = readList(&list, HW_ALL_PORTS);
@@ -58,6 +66,7 @@ void getPorts(InfoGet& get)
 
 void getQuarantinedPorts(InfoGet& get)
 {
+    startPortList(get);
     if (!get.isRest())
         return get.valueAs(mox_ptype_string, textFrom<512>(sddqShow));
     const auto ports = newRecord<QuarantinedPorts>();

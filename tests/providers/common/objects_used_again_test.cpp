@@ -1,6 +1,8 @@
 // Programs that call the operations directly use an object of one call for the next.
 #include "platform/switch/configuration.h"
+#include "platform/switch/wwn.h"
 #include "tarix/standin/fabric/zoning.h"
+#include "tarix/standin/monitoring/observations.h"
 #include "tarix/standin/operations/diagnostics.h"
 #include "tarix/standin/ports/configure.h"
 #include "tests/objects.h"
@@ -9,7 +11,10 @@ namespace mox::test {
 namespace {
 
 struct ObjectsUsedAgain : ObjectTest {
-    ObjectsUsedAgain() { session.flags = MOX_SESSION_JSON; }
+    explicit ObjectsUsedAgain(tarix::Preset preset = tarix::Preset::FixedPort) : ObjectTest(preset)
+    {
+        session.flags = MOX_SESSION_JSON;
+    }
 
     // Sets values in an object that was read, as a program does: what the Get has marked as unsupported stays marked.
     std::string readAndChange(const std::string& name, const Values& keys, const Values& changes)
@@ -48,6 +53,49 @@ TEST_F(ObjectsUsedAgain, ASetCarriesOutAZeroThatTheGetHasMarked)
 
     EXPECT_EQ(readAndChange("PortDiag", {port, {"DiagStart", ""}}, {{"DiagStart", "0"}}), "");
     EXPECT_EQ(tarix::journal(tarix::Event::Sent), (Texts{"tessilor 19", "dport 0 51"}));
+}
+
+struct ObjectsUsedAgainOnChassis : ObjectsUsedAgain {
+    ObjectsUsedAgainOnChassis() : ObjectsUsedAgain(tarix::Preset::Chassis) {}
+};
+
+TEST_F(ObjectsUsedAgainOnChassis, AGetLeavesNothingOfAFormerOne)
+{
+    tarix::currentSwitch()->part<tarix::Dashboard>().quarantinedPorts.clear();
+    const Value account = {"Name", "user"}, device = {"Name", wwnText(wwn)};
+    const struct {
+        const char* name;
+        Values keys;
+        Value former;
+    } cases[] = {
+        {"UserConfig", {account}, {"ChassisAccess", "admin"}},
+        {"UserConfig", {account}, {"AccessStartTime", "08:00"}},
+        {"UserConfig", {account}, {"AccessEndTime", "17:30"}},
+        {"Switch", {device}, {"DomainName", "example.com"}},
+        {"Switch", {device}, {"DNSServerAddressList", "10.0.0.1"}},
+        {"LogQuietControl", {{"LogType", "audit"}}, {"day", "day=mon"}},
+        {"DashboardInfoParams", {}, {"FencedPorts", "port=1/3"}},
+        {"DashboardInfoParams", {}, {"DecommissionedPorts", "port=1/3"}},
+        {"DashboardInfoParams", {}, {"QuarantinedPorts", "port=1/3"}},
+    };
+    for (const auto& [name, keys, former] : cases)
+        EXPECT_EQ(read(name, keys + Values{former})[former.first], "") << name << ' ' << former.first;
+}
+
+TEST_F(ObjectsUsedAgain, AGetAfterAPlainOneShowsLists)
+{
+    auto& dashboard = tarix::currentSwitch()->part<tarix::Dashboard>();
+    const auto info =
+        make("DashboardInfoParams", {{"FencedPorts", ""}, {"DecommissionedPorts", ""}, {"QuarantinedPorts", ""}});
+    for (const bool hasPorts : {true, false}) {
+        dashboard.fencedPorts = dashboard.quarantinedPorts = hasPorts ? std::set{30} : std::set<int>{};
+        for (const uint32_t flags : {0u, uint32_t{MOX_SESSION_JSON}}) {
+            session.flags = flags;
+            EXPECT_RESULT(MOX_GetInstance(&session, wwn, info.get()), MOX_SUCCESS, "");
+        }
+        const std::string ports = hasPorts ? "port=0/30" : "";
+        EXPECT_VALUES(shown(*info), {"FencedPorts", ports}, {"DecommissionedPorts", ""}, {"QuarantinedPorts", ports});
+    }
 }
 
 } // namespace
