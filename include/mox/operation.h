@@ -40,6 +40,7 @@ void esm_trace(void); // does nothing: a place for breakpoints and tracing tools
 // keys, it gets all properties of the class. A class with a single object needs no keys.
 MOX_Result MOX_GetInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
 // Changes an object: the instance holds its keys, and the properties to change with their new values.
+// Every value that differs from what a Get shows now is carried out.
 MOX_Result MOX_SetInstance(MOX_Session*, MOX_Instance*, const uint8_t* targetWwn);
 // Creates the object that the instance describes.
 MOX_Result MOX_CreateInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
