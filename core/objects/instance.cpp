@@ -339,8 +339,13 @@ MOX_Result addNewKey(MOX_Instance& instance, const MOX_PropertyDesc* key, const 
     if (!property)
         return failure(MOX_NOT_FOUND, "Incorrect property name");
     newValue->ownDescriptor().secret |= isSecret(*property->id);
-    std::erase_if(instance.newKeys, [&](const auto& former) { return former.key == property; });
-    instance.newKeys.push_back({property, std::move(newValue)});
+    const auto former = std::ranges::find(instance.newKeys, property, &NewKey::key);
+    if (former == instance.newKeys.end()) {
+        instance.newKeys.push_back({property, std::move(newValue)});
+    } else { // the caller may still hold a pointer to it
+        former->newValue->setType(key->type);
+        std::swap(former->newValue->value, newValue->value);
+    }
     return success();
 }
 

@@ -78,7 +78,6 @@ TEST_F(OperationsTest, MemtestAnswersEveryOperation)
     EXPECT_EQ(renamed->value.uint16, 8);
     newKey.uint16 = 9; // for another Rename with the same object
     EXPECT_RESULT(addNewKey(*memtest, &ZORVANT_MEMTEST_UINT16_ID, newKey), MOX_SUCCESS, "");
-    MOX_GetNewKeyProperty(&session, memtest.get(), &ZORVANT_MEMTEST_UINT16_ID, &renamed);
     EXPECT_EQ(renamed->value.uint16, 9);
 
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, memtest.get()), MOX_SUCCESS, "");

@@ -234,7 +234,7 @@ SettingStatus setSwitchCfgTrunk(bool enable)
 void setTrunking(ConfigurationSet& set)
 {
     // No Get shows a value here, so an object that was read has a 0 that nobody has written.
-    if (set.property->unsupported == 1 && set.instance.properties.size() > 1)
+    if (set.property->unsupported == 1 && set.integer() == 0 && set.instance.properties.size() > 1)
         return set.report(libraryError(MOX_INVALID_PARAMETER,
                                        "Trunking stays as it is, since the value is still marked as unsupported. To "
                                        "change it, send it alone.",

@@ -18,8 +18,9 @@ struct ObjectsUsedAgain : ObjectTest {
         run(MOX_OP_GET, name, keys + changes);
         for (const auto& [changed, value] : changes) {
             auto& property = *last->find(changed.c_str());
+            const int32_t mark = property.unsupported;
             fill(property, value);
-            property.unsupported = 1;
+            property.unsupported = mark;
         }
         MOX_SetInstance(&session, last.get(), wwn);
         return errorsOf(*last);
@@ -45,9 +46,11 @@ TEST_F(ObjectsUsedAgain, ASetCarriesOutAZeroThatTheGetHasMarked)
     EXPECT_TRUE(trunks()) << "nobody may have written the 0";
     EXPECT_EQ(readAndChange("ConfigureSwitch", {}, {{"TrunkEnabled", "0"}}), "");
     EXPECT_FALSE(trunks());
+    EXPECT_EQ(readAndChange("ConfigureSwitch", {}, {{"TrunkEnabled", "1"}, {"EdgeHoldTime", "220"}}), "");
+    EXPECT_TRUE(trunks());
 
     EXPECT_EQ(readAndChange("PortDiag", {{"Name", "0/51"}}, {{"DiagStart", "0"}}), "");
-    EXPECT_EQ(tarix::journal(tarix::Event::Sent).back(), "dport 0 51");
+    EXPECT_EQ(tarix::journal(tarix::Event::Sent), (Texts{"tessilor 19", "dport 0 51"}));
 }
 
 TEST_F(ObjectsUsedAgain, AGetLeavesNothingOfAFormerOne)
