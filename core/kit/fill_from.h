@@ -19,7 +19,7 @@ struct GetFrom : PropertyGet {
     {
     }
 
-    // NULL leaves the property as it is.
+    // NULL leaves the property empty.
     void word(const char* text)
     {
         if (text)

@@ -1,5 +1,6 @@
 #include "core/kit/provider.h"
 
+#include "core/objects/secrets.h"
 #include "core/objects/unreadable.h"
 #include "platform/allocated.h"
 #include "platform/switch/configuration.h"
@@ -44,6 +45,15 @@ void clearValue(MOX_Property& property)
 {
     freeValue(property.id->type, property.value);
     property.unsupported = 0;
+}
+
+void emptyForGet(MOX_Property& property)
+{
+    if (property.id->isKey)
+        return;
+    wipeSecret(property);
+    freeValue(property.id->type, property.value);
+    property.unsupported = std::min(property.unsupported, 0); // negative marks are the library's own
 }
 
 void setInteger(MOX_Property& property, int64_t number)

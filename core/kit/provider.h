@@ -280,6 +280,15 @@ bool inOrder(const Rules& rules)
                           [](const auto& a, const auto& b) { return a.index < b.index; });
 }
 
+// For properties that only control an operation. The object keeps what the request gave.
+template <typename Turn>
+void keepAsGiven(Turn&)
+{
+}
+
+// Empties a property, unless it is a key, since the object may have been used before.
+void emptyForGet(MOX_Property&);
+
 // Fills the object's properties.
 template <typename Get, typename Rules>
 MOX_Result getProperties(Get& get, const Rules& rules)
@@ -288,8 +297,11 @@ MOX_Result getProperties(Get& get, const Rules& rules)
     for (size_t i = 0; i < get.instance.properties.size() && !get.stopped; ++i) {
         get.property = get.instance.properties[i].get();
         const auto rule = findRule(rules, get.property->id->index);
-        if (rule && rule->get)
-            rule->get(get);
+        if (!rule || !rule->get)
+            continue;
+        if (const decltype(rule->get) keeps = keepAsGiven; rule->get != keeps)
+            emptyForGet(*get.property);
+        rule->get(get);
     }
     return get.result;
 }

@@ -56,10 +56,4 @@ private:
     std::array<Rule, size> rules{};
 };
 
-// For properties that only control an operation. The object keeps what the request gave.
-template <typename Turn>
-void keepAsGiven(Turn&)
-{
-}
-
 } // namespace mox

@@ -34,10 +34,8 @@ void reportRefusal(PropertyTurn& turn, const char* text, const std::string& reas
     turn.report(libraryError(MOX_NOT_FOUND, format("%s : %s", text, reason.c_str())));
 }
 
-// Reports that there is no value. Clears the property, which may still hold a value from the request or an earlier Get.
 void reportNothingFound(PropertyTurn& turn, const char* text, int32_t severity)
 {
-    clearValue(*turn.property);
     turn.report(platformError(-1, text, severity, MOX_AREA_APPLICATION));
 }
 
@@ -291,7 +289,6 @@ void mox_get_ip_address_ex(PropertyGet& get, const AddressTable& table, const Ad
         if (slot.belongsTo(IPADM_ETHERNET, owner) && slot.isSet() && (slot.origin(table.dhcp()) & origins))
             entries.push_back({"ip-address", getLocalIPAddrStrEx(slot).value_or("")});
     }
-    clearValue(*get.property);
     if (!entries.empty())
         get.maps(entries);
 }
@@ -344,7 +341,6 @@ void mox_get_gateway_ex(PropertyGet& get, const AddressTable& table, uint32_t or
         if (gateway.belongsTo(cp) && gateway.isSet() && (gateway.origin(table.dhcp()) & origins))
             entries.push_back({"ip-gateway", getGatewayStr(gateway)});
     }
-    clearValue(*get.property);
     if (entries.empty())
         return;
     if (get.descriptor().type == mox_ptype_string)

@@ -17,7 +17,6 @@ namespace {
 template <ipAdmInterface interface, AddressFormatter format>
 void getList(SwitchGet& get)
 {
-    clearValue(*get.property);
     mox_get_ip_address(get, get.addresses, interface, format);
 }
 
@@ -31,7 +30,6 @@ void setList(SwitchSet& set)
 
 void getMask(SwitchGet& get)
 {
-    clearValue(*get.property);
     const auto& table = get.addresses;
     const int32_t place = get_local_ifidx(table, {});
     if (place < 0)
@@ -63,7 +61,6 @@ void getIpfc(SwitchGet& get)
         return;
     if (inAccessGatewayMode())
         return get.unsupported();
-    clearValue(*get.property);
     read(get, get.addresses, getMySwitch());
 }
 

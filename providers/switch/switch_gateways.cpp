@@ -16,7 +16,6 @@ namespace {
 
 void getGateways(SwitchGet& get)
 {
-    clearValue(*get.property);
     mox_get_gateway(get, get.addresses, getThisCPNum());
 }
 
@@ -80,7 +79,6 @@ void setStaticGateways(SwitchSet& set)
 template <Ipv6Info wanted>
 void getIpv6List(SwitchGet& get)
 {
-    clearValue(*get.property);
     if (get.addresses.autoconfiguration())
         mox_get_ipv6_address_info(get, get.addresses, wanted);
     else

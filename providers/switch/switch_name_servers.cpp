@@ -31,7 +31,6 @@ void store(SwitchSet& set, const NameServers& record, const char* failureText)
 
 void getDomainName(SwitchGet& get)
 {
-    clearValue(*get.property);
     NameServers record{};
     if (const int status = readRecord(record))
         return get.report(applicationError(status, "Domain Name is not set", MOX_WARNING));
@@ -71,7 +70,6 @@ void setDomainName(SwitchSet& set)
 
 void getServers(SwitchGet& get)
 {
-    clearValue(*get.property);
     NameServers record{};
     if (const int status = readRecord(record))
         return get.report(applicationError(status, "DNS Servers are not set", MOX_WARNING));

@@ -292,7 +292,6 @@ void setInOrderDelivery(SwitchSet& set)
 
 void mox_get_iodDelaylist(SwitchGet& get)
 {
-    clearValue(*get.property);
     IodDelays delays{};
     if (const int status = iodDelayShow(fgetMyDomain(switchHandle()), &delays))
         return get.report(applicationError(status, "iodDelayShow failed"));

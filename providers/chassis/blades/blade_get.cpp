@@ -360,7 +360,6 @@ void getAddressOrMask(BladeGet& get, int32_t processor)
 template <uint32_t origins>
 void getAddresses(BladeGet& get, int32_t processor)
 {
-    clearValue(*get.property);
     mox_get_ip_address_ex(get, get.addresses, {IPADM_CP, processor}, origins);
 }
 
@@ -371,7 +370,6 @@ void getLinkLocalAddress(BladeGet& get, int32_t processor)
 
 void getGateways(BladeGet& get, int32_t processor)
 {
-    clearValue(*get.property);
     mox_get_gateway_list(get, get.addresses, processor);
 }
 

@@ -84,7 +84,6 @@ void getChassisRole(AccountGet& get)
 {
     if (!hasFabricRoles())
         return get.unsupported();
-    clearValue(*get.property);
     if (const auto role = roleName(get.from.record.vfRoles[MOX_CHASSIS_ENTRY]); !role.empty())
         get.value(role);
 }
@@ -92,7 +91,6 @@ void getChassisRole(AccountGet& get)
 // An account without access times may log in at any time, and shows none.
 void getAccessTime(AccountGet& get, int32_t minutes)
 {
-    clearValue(*get.property);
     if (get.from.record.accessStart != 0 || get.from.record.accessEnd != 0)
         get.value(accessTime(minutes));
 }

@@ -4,7 +4,6 @@
 #include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
-#include "core/objects/secrets.h"
 #include "platform/application_error.h"
 #include "platform/system/child.h"
 #include "platform/text/comma_lists.h"
@@ -203,7 +202,7 @@ constexpr auto getTimeout = [](auto& get) { get.value(std::to_string(get.from.ti
 
 constexpr PropertyRule<SecretGet> secretRules[] = {
     {RADIUS_SERVER_PORT, getPort},
-    {RADIUS_SERVER_SECRET, [](SecretGet& get) { wipeSecret(*get.property), clearValue(*get.property); }},
+    {RADIUS_SERVER_SECRET, [](SecretGet&) {}},
     {RADIUS_SERVER_TIMEOUT, getTimeout},
     {RADIUS_SERVER_AUTHTYPE, [](SecretGet& get) { get.word(wordOfValue(protocols, get.from.protocol)); }},
     {RADIUS_SERVER_ENCRYPTION,

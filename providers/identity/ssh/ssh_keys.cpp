@@ -121,6 +121,7 @@ MOX_Result mox::mox_GetSecSshutilKeyInstance(MOX_Session* session, const uint8_t
         request.refuse(
             invalidValue(type == clientKey ? "public-private-key not supported in this URI" : "Invalid key type"));
     const auto algorithm = request.requiredText(algorithmId, missingAlgorithm);
+    std::ranges::for_each(instance->properties, [](auto& property) { emptyForGet(*property); });
     if (algorithm.empty())
         return success();
     const auto answer = askSshUtil(*session, {"showhostkey", optionOf(request, algorithm)});

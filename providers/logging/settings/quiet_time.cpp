@@ -104,7 +104,6 @@ std::vector<std::string> convert_day_of_week(std::string stored)
 
 void getDays(QuietGet& get)
 {
-    clearValue(*get.property);
     if (get.window.enabled)
         get.maps(entriesNamed("day", convert_day_of_week(std::string(textOfField(get.window.days)))));
 }

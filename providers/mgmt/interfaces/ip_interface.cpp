@@ -55,14 +55,12 @@ struct Get : PropertyGet {
 template <uint32_t origins>
 void getAddresses(Get& get)
 {
-    clearValue(*get.property);
     mox_get_ip_address_ex(get, get.table, {}, origins);
 }
 
 template <uint32_t origins>
 void getGateways(Get& get)
 {
-    clearValue(*get.property);
     mox_get_gateway_ex(get, get.table, origins);
 }
 

@@ -31,10 +31,9 @@ void mox_fillCongDbStartTime(InfoGet& get)
     get.value(mox_TimeToRFC3339(last != std::rend(table->ports) ? last->started : 0));
 }
 
-// An earlier Get may have left other ports, in a plain session as a text.
+// An earlier Get in a plain session has made it a text.
 void startPortList(InfoGet& get)
 {
-    clearValue(*get.property);
     held(*get.property).setType(mox_ptype_valuemap_array);
 }
 

@@ -83,5 +83,44 @@ TEST_F(ObjectsUsedAgain, AGetAfterAPlainOneShowsLists)
     EXPECT_VALUES(get(MOX_SESSION_JSON), {"FencedPorts", ""}, {"QuarantinedPorts", ""});
 }
 
+TEST_F(ObjectsUsedAgain, AGetShowsNothingOfTheObjectReadBefore)
+{
+    using enum tarix::Preset;
+    const Value hostKey{"keyType", "host-key"};
+    const struct {
+        tarix::Preset preset;
+        uint32_t flags;
+        const char* name;
+        Values first, second;
+        const char* onlyFirst; // a property for which the second has nothing to show
+    } rows[] = {
+        {Gateway, 0, "AGFPort", {{"FportFPort", "0/4"}}, {{"FportFPort", "0/0"}}, "PortGroupName"},
+        {Gateway,
+         MOX_SESSION_JSON,
+         "AGNPort",
+         {{"NportmapNport", "0/16"}},
+         {{"NportmapNport", "0/20"}},
+         "NportmapNportinfo"},
+        {Chassis, 0, "PortModule", {{"DeviceID", "1"}}, {{"DeviceID", "4"}}, "PortList"},
+        {FixedPort,
+         MOX_SESSION_JSON,
+         "sshutilKey",
+         {hostKey, {"algorithmType", "rsa"}},
+         {hostKey, {"algorithmType", "dsa"}},
+         "fingerPrint"},
+    };
+    for (const auto& [preset, flags, name, first, second, onlyFirst] : rows) {
+        SCOPED_TRACE(name);
+        tarix::reset(preset);
+        session.flags = flags;
+        const auto expected = read(name, second);
+        EXPECT_NE(read(name, first)[onlyFirst], "");
+        for (const auto& [key, value] : second)
+            fill(*last->find(key.c_str()), value);
+        MOX_GetInstance(&session, wwn, last.get());
+        EXPECT_EQ(shown(*last), expected);
+    }
+}
+
 } // namespace
 } // namespace mox::test
