@@ -233,11 +233,14 @@ SettingStatus setSwitchCfgTrunk(bool enable)
 
 void setTrunking(ConfigurationSet& set)
 {
-    // No Get shows a value here, so an object that was read has a 0 that nobody has written.
-    if (set.property->unsupported == 1 && set.integer() == 0 && set.instance.properties.size() > 1)
+    // No Get shows a value here, so an object that was read has a 0 that nobody has written. It is marked as
+    // unsupported, but not in a plain document, which then has all properties.
+    const size_t count = set.instance.properties.size();
+    const bool isWhole = !set.isRest() && count == CONFIGURESWITCH_INDEX_COUNT;
+    if (set.integer() == 0 && (isWhole || (set.property->unsupported == 1 && count > 1)))
         return set.report(libraryError(MOX_INVALID_PARAMETER,
-                                       "Trunking stays as it is, since the value is still marked as unsupported. To "
-                                       "change it, send it alone.",
+                                       "Trunking stays as it is, since a Get cannot tell whether it is on. To change "
+                                       "it, send it alone.",
                                        MOX_WARNING));
     const auto status = setSwitchCfgTrunk(set.integer() != 0);
     set.trunkingChanged = !status.failed();

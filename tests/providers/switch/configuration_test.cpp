@@ -110,6 +110,34 @@ TEST_F(ConfigurationTest, TrunkingAndFailuresLeaveNothingUncommitted)
     EXPECT_EQ(change({{"EdgeHoldTime", "90"}, {"xislEnabled", "0"}}), "") << "as it was read";
 }
 
+TEST_F(ConfigurationTest, AWholePlainObjectEndsNoTrunks)
+{
+    about = "ConfigureSwitch";
+    const Values whole = {{"AreaMode", "0"},     {"WWNBasedPID", "0"}, {"EdgeHoldTime", "300"},
+                          {"TrunkEnabled", "0"}, {"xislEnabled", "0"}, {"AreaModeString", "10-bit-addressing-mode"}};
+    const struct {
+        uint32_t flags;
+        Values sent;
+        std::string errors;
+        bool trunks;
+    } rows[] = {
+        {0, whole + Values{{"TrunkEnabled", "1"}}, "", true},
+        {0, whole,
+         "TrunkEnabled: Trunking stays as it is, since a Get cannot tell whether it is on. To change it, send it "
+         "alone. (warning)",
+         true},
+        {0, whole + Values{{"xislEnabled", "-"}}, "", false},
+        {0, whole + Values{{"TrunkEnabled", "1"}}, "", true},
+        {MOX_SESSION_JSON, whole, "", false},
+    };
+    for (const auto& [flags, sent, errors, trunks] : rows) {
+        session.flags = flags;
+        EXPECT_EQ(change(sent), errors);
+        EXPECT_EQ(tarix::ports::has(tarix::model().ports.at(16), PortConfig::trunking), trunks);
+        EXPECT_EQ(value("EdgeHoldTime"), "300");
+    }
+}
+
 TEST_F(ConfigurationTest, LoginLimitsNeedADisabledSwitch)
 {
     about = "ConfigureLogin";
