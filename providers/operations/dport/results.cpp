@@ -297,16 +297,8 @@ void getPowerLoss(ResultGet& get)
 
 using Result = DportPortResult;
 
-// There is nothing to show. An empty value would read as 0, which stops a test when a client writes it back.
-void leaveOutControl(ResultGet& get)
-{
-    if (get.rest)
-        get.unsupported();
-}
-
 constexpr PropertyRule<ResultGet> rules[] = {
     {PORTDIAG_NAME, getName},
-    {PORTDIAG_DIAGSTART, leaveOutControl},
     {PORTDIAG_MODE,
      [](ResultGet& get) {
          get.value(get.test.isManual ? get.word("manual", "Manual") : get.word("automatic", "Automatic"));
@@ -340,6 +332,9 @@ void mox_FillPortDiagProperties(MOX_Session* session, MOX_Instance& object, cons
     if (test.error != 0)
         return addObjectError(session, object, dportError(test.error));
     ResultGet get(session, object, test);
+    // There is nothing to show. An empty value would read as 0, which stops a test when a client writes it back.
+    if (get.rest)
+        leaveOut(object, ZORVANT_PORTDIAG_DIAGSTART_ID);
     check(getProperties(get, rules));
 }
 

@@ -166,6 +166,9 @@ TEST_F(Dport, PortDiagActsOnAllPortsOrOnNone)
     EXPECT_EQ(call("PortDiag", {{place("51"), start}, {place("4"), {"DiagStart", "2"}}}),
               "DiagStart: Operation failed");
     EXPECT_EQ(sent(), (Texts{"dport 1 51", "dport 3 4"})) << "each port has its own action";
+    auto started = make("PortDiag", {place("51"), start});
+    MOX_GetInstance(&session, wwn, started.get());
+    EXPECT_EQ(integerOf(*started->find("DiagStart")), 1) << "0 would stop the test";
     tarix::fail("dport_test_action", 7);
     EXPECT_EQ(call("PortDiag", {{place("51"), start}, {place("51"), start}}),
               "DiagStart: dport_start_stop failed; DiagStart: dport_start_stop failed")
