@@ -53,7 +53,7 @@ void emptyForGet(MOX_Property& property)
         return;
     wipeSecret(property);
     freeValue(property.id->type, property.value);
-    property.unsupported = std::min(property.unsupported, 0); // negative marks are the library's own
+    property.unsupported = std::min(property.unsupported, 0); // as_read.cpp finds its negative marks again
 }
 
 void setInteger(MOX_Property& property, int64_t number)

@@ -202,7 +202,7 @@ constexpr auto getTimeout = [](auto& get) { get.value(std::to_string(get.from.ti
 
 constexpr PropertyRule<SecretGet> secretRules[] = {
     {RADIUS_SERVER_PORT, getPort},
-    {RADIUS_SERVER_SECRET, [](SecretGet&) {}}, // is emptied
+    {RADIUS_SERVER_SECRET, [](SecretGet&) {}}, // stays empty: no reply shows it
     {RADIUS_SERVER_TIMEOUT, getTimeout},
     {RADIUS_SERVER_AUTHTYPE, [](SecretGet& get) { get.word(wordOfValue(protocols, get.from.protocol)); }},
     {RADIUS_SERVER_ENCRYPTION,

@@ -31,7 +31,7 @@ void mox_fillCongDbStartTime(InfoGet& get)
     get.value(mox_TimeToRFC3339(last != std::rend(table->ports) ? last->started : 0));
 }
 
-// An earlier Get in a plain session has made it a text.
+// In a plain session, an earlier Get may have turned the property into a text.
 void startPortList(InfoGet& get)
 {
     held(*get.property).setType(mox_ptype_valuemap_array);

@@ -332,7 +332,8 @@ void mox_FillPortDiagProperties(MOX_Session* session, MOX_Instance& object, cons
     if (test.error != 0)
         return addObjectError(session, object, dportError(test.error));
     ResultGet get(session, object, test);
-    // There is nothing to show. An empty value would read as 0, which stops a test when a client writes it back.
+    // There is nothing to show, and an empty value would read as 0, which stops a test when a client writes it back.
+    // So REST replies leave it out, and other objects keep what they were given.
     if (get.rest)
         leaveOut(object, ZORVANT_PORTDIAG_DIAGSTART_ID);
     check(getProperties(get, rules));
