@@ -32,7 +32,7 @@ public:
     SilentParser()
     {
         xmlSetGenericErrorFunc(nullptr, moxXmlGenericErrorFunc);
-        xmlSetStructuredErrorFunc(this, [](void* self, xmlError* error) {
+        xmlSetStructuredErrorFunc(this, [](void* self, auto* error) {
             static_cast<SilentParser*>(self)->memoryIsShort |= error->code == XML_ERR_NO_MEMORY;
         });
     }
@@ -93,13 +93,10 @@ private:
         return *static_cast<TreeBuilder*>(static_cast<xmlParserCtxt*>(context)->_private);
     }
 
-    // Runs a callback of the parser and lets no exception through it. After a fault the parser still reports texts, but
-    // no elements, so nothing is done then.
+    // Runs a callback of the parser and lets no exception through it.
     template <typename Body>
     void guard(Body&& body) noexcept
     {
-        if (parser->disableSAX)
-            return;
         try {
             body();
         } catch (const std::bad_alloc&) {
@@ -148,9 +145,19 @@ private:
             fail(MOX_INVALID_PARAMETER, "no xml nodes");
     }
 
+    // The parser reports attributes only when it has read all of an element's. Before that, nothing but its own record
+    // tells how many there are. Newer versions of libxml2 call it deprecated and have nothing in its place.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+    bool hasTooManyAttributes() const
+    {
+        return parser->maxatts > 10 * attributeLimit || parser->nsNr > 2 * attributeLimit;
+    }
+#pragma GCC diagnostic pop
+
     int read(char* out, int size)
     {
-        if (parser->maxatts > 10 * attributeLimit || parser->nsNr > 2 * attributeLimit) {
+        if (hasTooManyAttributes()) {
             fault = "too many attributes";
             return -1;
         }
@@ -211,6 +218,8 @@ private:
 
     void add(std::string_view piece)
     {
+        if (depth == 0)
+            return; // after a fault the parser still reports texts, but no elements
         auto& current = open[depth - 1];
         current.isBlank = current.isBlank && piece.find_first_not_of(" \t\r\n") == piece.npos;
         current.text += piece;

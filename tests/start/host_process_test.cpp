@@ -101,7 +101,7 @@ constexpr char faultyReply[] = "Couldn't find end of Start Tag Request line 1\n"
 TEST_F(HostProcessTest, HearsNothingOfFaultsInRequests)
 {
     static int heard = 0;
-    xmlSetStructuredErrorFunc(&heard, [](void*, xmlError*) { ++heard; });
+    xmlSetStructuredErrorFunc(&heard, [](void*, auto*) { ++heard; });
     EXPECT_EQ(send("<Request"), faultyReply);
     EXPECT_EQ(heard, 0);
     EXPECT_EQ(xmlStructuredErrorContext, &heard);
@@ -112,7 +112,8 @@ struct HostMemory {
     HostMemory() { xmlMemSetup(release, allocate, reallocate, duplicate); }
 
     static inline std::set<void*> blocks;
-    static void* allocate(size_t size) { return *blocks.insert(malloc(size)).first; }
+    static inline size_t largest = 0;
+    static void* allocate(size_t size) { return reallocate(nullptr, size); }
     static void release(void* block)
     {
         EXPECT_TRUE(!block || blocks.erase(block));
@@ -121,6 +122,7 @@ struct HostMemory {
     static void* reallocate(void* block, size_t size)
     {
         EXPECT_TRUE(!block || blocks.erase(block));
+        largest = std::max(largest, size);
         return *blocks.insert(realloc(block, size)).first;
     }
     static char* duplicate(const char* text)
@@ -129,12 +131,23 @@ struct HostMemory {
     }
 };
 
-class HostMemoryTest : HostMemory, public HostProcessTest {};
+struct HostMemoryTest : HostMemory, HostProcessTest {};
 
 TEST_F(HostMemoryTest, MayBeChosenForLibxml2BeforeTheFirstCall)
 {
     EXPECT_EQ(send("<Request"), faultyReply);
     xmlCleanupParser();
+}
+
+TEST_F(HostMemoryTest, IsNotTakenByCountlessAttributes)
+{
+    for (const std::string name : {" a", " xmlns:a"}) {
+        std::string request = "<Request";
+        for (int i = 0; i < 100000; ++i)
+            request += name + std::to_string(i) + "='u'";
+        EXPECT_EQ(send(request + "/>"), "too many attributes");
+        EXPECT_LT(largest, 200'000u);
+    }
 }
 
 } // namespace
