@@ -89,11 +89,11 @@ int32_t placeOf(const MOX_Instance& instance, const MOX_Property& property)
     return same ? same->place : -1;
 }
 
-HeldProperty& append(MOX_Instance& instance, std::unique_ptr<HeldProperty> property)
+HeldProperty* append(MOX_Instance& instance, std::unique_ptr<HeldProperty> property)
 {
     property->place = static_cast<int32_t>(instance.properties.size());
     instance.properties.push_back(std::move(property));
-    return *instance.properties.back();
+    return instance.properties.back().get();
 }
 
 // Adds a property to an object of this switch and notes its position.
@@ -101,9 +101,9 @@ void append(MOX_Instance& instance, std::unique_ptr<HeldProperty> property, int3
 {
     if (instance.localClass->isOfModule())
         property->ownDescriptor();
-    const auto& added = append(instance, std::move(property));
-    instance.placeOf[placeInClass] = added.place;
-    instance.numKeyProperties += added.id->isKey != 0;
+    const auto* added = append(instance, std::move(property));
+    instance.placeOf[placeInClass] = added->place;
+    instance.numKeyProperties += added->id->isKey != 0;
 }
 
 void clearProperties(MOX_Instance& instance)
@@ -139,9 +139,9 @@ void addRemote(MOX_Instance& instance, std::unique_ptr<HeldProperty> property)
     const auto* known = classByName(instance.classId.name);
     const auto* same = known ? known->property(property->id->name) : nullptr;
     property->ownDescriptor().secret |= same && isSecret(*same->id);
-    const auto& added = append(instance, std::move(property));
+    const auto* added = append(instance, std::move(property));
     try {
-        instance.placeByName.emplace(propertyKey(added.id->name), added.place);
+        instance.placeByName.emplace(propertyKey(added->id->name), added->place);
     } catch (...) {
         instance.properties.pop_back();
         throw;

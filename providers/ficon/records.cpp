@@ -54,8 +54,9 @@ void getWwn(EntryGet& get)
 template <size_t place, size_t size>
 void getHex(EntryGet& get)
 {
+    const auto bytes = at(get.from, place).bytes(size);
     std::string text = "0x";
-    for (const uint8_t byte : at(get.from, place).bytes(size))
+    for (const uint8_t byte : bytes)
         text += format("%02x", byte);
     get.value(text);
 }

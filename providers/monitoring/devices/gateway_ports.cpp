@@ -9,7 +9,6 @@ namespace mox {
 namespace {
 
 using namespace monitoring;
-using Entries = std::vector<MapEntry>;
 
 // ---- F-ports
 
@@ -42,7 +41,10 @@ constexpr FillRule<FtcAgFportEntry> fPortRules[] = {
 
 void showNotifications(PropertyGet& get, bool supported)
 {
-    get.maps(supported ? Entries{{"capability", "agpin"}} : Entries{});
+    std::vector<MapEntry> entries;
+    if (supported)
+        entries.push_back({"capability", "agpin"});
+    get.maps(entries);
 }
 
 constexpr FillRule<FtcAgNportEntry> nPortRules[] = {

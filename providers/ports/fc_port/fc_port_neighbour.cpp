@@ -55,7 +55,9 @@ Entries neighbourPorts(FcPortGet& get)
 {
     if (get.isA(PortRecord::EX_PORT)) {
         const uint8_t* wwn = get.exPort().config.neighbourPortWwn;
-        return wwn[0] != 0 ? Entries{{"wwn", wwnText(wwn)}} : Entries{};
+        if (wwn[0] == 0)
+            return {};
+        return {{"wwn", wwnText(wwn)}};
     }
     const bool isUplink = get.reading.inAccessGateway && get.settings().has(PortConfig::nport) && get.isOnline();
     if (get.isA(PortRecord::E_PORT) || isUplink) {
