@@ -313,6 +313,8 @@ std::string rewrittenXml(const std::string& text)
     int length = 0;
     xmlDocDumpFormatMemory(document, &rewritten, &length, 1);
     std::string result(reinterpret_cast<char*>(rewritten), length);
+    if (const size_t place = result.find("&#13;"); place != result.npos)
+        result.replace(place, 5, "&#xD;"); // versions of libxml2 write a carriage return in either way
     xmlFree(rewritten);
     xmlFreeDoc(document);
     return result;

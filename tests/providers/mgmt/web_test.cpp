@@ -91,7 +91,7 @@ TEST_F(WebTest, ACertificateNeedsItsKeyAndItsAuthorityButMayHaveExpired)
     constexpr char issue[] = R"(cd "$0" && key='-newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes' &&
         openssl req -x509 $key -subj /CN=authority -keyout authority.key -out authority.crt &&
         openssl req $key -subj /CN=switch -keyout expired.key -out request &&
-        openssl x509 -req -in request -CA authority.crt -CAkey authority.key -days -1 -out expired.crt)";
+        openssl x509 -req -in request -CA authority.crt -CAkey authority.key -days 0 -out expired.crt)";
     const auto issued = runChild({"sh", "-c", issue, path("/etc/tarix/certs/sw0")});
     ASSERT_TRUE(issued.succeeded()) << issued.output;
     const auto isValid = [](const char* certificate, const char* key, const char* authority) {

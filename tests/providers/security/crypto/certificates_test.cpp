@@ -281,7 +281,8 @@ TEST_F(CertificatesTest, TheOwnersNameDoesNotDivideTheOutput)
         EXPECT_EQ(importText(of("ca", "extension") + Values{{"certificateName", "a.pem"}}, authority), "");
         auto row = list("seccert_show_extension").at(0);
         EXPECT_EQ(row["certificateHexdump"], authority);
-        EXPECT_HOLDS(row["certificate"], "Issued To: O = " + name);
+        auto owner = openssl({"x509", "-noout", "-subject"}, authority);
+        EXPECT_HOLDS(row["certificate"], owner.replace(0, strlen("subject="), "Issued To: "));
         EXPECT_HOLDS(row["certificate"], "Issued By");
         EXPECT_TRUE(row["certificateVerbose"].starts_with("Certificate:"));
     }
