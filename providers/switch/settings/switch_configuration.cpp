@@ -234,9 +234,10 @@ SettingStatus setSwitchCfgTrunk(bool enable)
 void setTrunking(ConfigurationSet& set)
 {
     // No Get shows a value here, so an object that was read has a 0 that nobody has written. It is marked as
-    // unsupported, but not in a plain document, which then has all properties.
+    // unsupported, but not in a plain document, which then has all properties, perhaps without the empty area mode.
     const size_t count = set.instance.properties.size();
-    const bool isWhole = !set.isRest() && count == CONFIGURESWITCH_INDEX_COUNT;
+    const size_t leftOut = !find(set.instance, ZORVANT_CONFIGURESWITCH_AREAMODESTRING_ID);
+    const bool isWhole = !set.isRest() && count + leftOut == CONFIGURESWITCH_INDEX_COUNT;
     if (set.integer() == 0 && (isWhole || (set.property->unsupported == 1 && count > 1)))
         return set.report(libraryError(MOX_INVALID_PARAMETER,
                                        "Trunking stays as it is, since a Get cannot tell whether it is on. To change "

@@ -115,6 +115,9 @@ TEST_F(ConfigurationTest, AWholePlainObjectEndsNoTrunks)
     about = "ConfigureSwitch";
     const Values whole = {{"AreaMode", "0"},     {"WWNBasedPID", "0"}, {"EdgeHoldTime", "300"},
                           {"TrunkEnabled", "0"}, {"xislEnabled", "0"}, {"AreaModeString", "10-bit-addressing-mode"}};
+    const std::string staysOn = "TrunkEnabled: Trunking stays as it is, since a Get cannot tell whether it is on. To "
+                                "change it, send it alone. (warning)";
+    const Value noMode{"AreaModeString", "-"}; // it is empty on switches without slots
     const struct {
         uint32_t flags;
         Values sent;
@@ -122,11 +125,11 @@ TEST_F(ConfigurationTest, AWholePlainObjectEndsNoTrunks)
         bool trunks;
     } rows[] = {
         {0, whole + Values{{"TrunkEnabled", "1"}}, "", true},
-        {0, whole,
-         "TrunkEnabled: Trunking stays as it is, since a Get cannot tell whether it is on. To change it, send it "
-         "alone. (warning)",
-         true},
+        {0, whole, staysOn, true},
+        {0, whole + Values{noMode}, staysOn, true},
         {0, whole + Values{{"xislEnabled", "-"}}, "", false},
+        {0, whole + Values{noMode, {"TrunkEnabled", "1"}}, "", true},
+        {0, whole + Values{noMode, {"AreaMode", "-"}}, "", false},
         {0, whole + Values{{"TrunkEnabled", "1"}}, "", true},
         {MOX_SESSION_JSON, whole, "", false},
     };
