@@ -343,6 +343,10 @@ MOX_Result mox::mox_GetACLPolicyInstance(MOX_Session* session, const uint8_t*, M
     const auto* stored = policies.named(name);
     if (!stored)
         request.refuse(MOX_INVALID_PARAMETER, "object not found");
+    for (const auto& property : instance->properties) {
+        if (property->id->index != ACLPOLICY_ACTION) // what the next Set is to do
+            emptyForGet(*property);
+    }
     mox_FillACLPolicyData(*instance, *stored);
     return success();
 }

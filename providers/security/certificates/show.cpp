@@ -60,6 +60,8 @@ MOX_Result mox_GetSecCertMgmtInstance(MOX_Session* session, const uint8_t*, MOX_
         marks = {"Certificate:", "Certificate Request:"};
     const auto whole = shown(request, command.add("-verbose"), marks);
 
+    for (const auto& property : instance->properties)
+        emptyForGet(*property);
     if (summary)
         setIfAsked(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATE_ID, cutText(*summary, longestCertificateText));
     if (whole) {

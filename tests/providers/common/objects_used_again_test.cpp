@@ -65,6 +65,16 @@ TEST_F(ObjectsUsedAgain, AGetLeavesNothingOfAFormerOne)
     EXPECT_EQ(columns({read("UserConfig", Values{{"Name", "user"}} + former)},
                       "Name ChassisAccess AccessStartTime AccessEndTime"),
               Texts{"user   "});
+
+    const std::string x = "of the former";
+    EXPECT_VALUES(read("seccert_show", {{"certificateEntity", "csr"},
+                                        {"certificateType", "https"},
+                                        {"certificate", x},
+                                        {"certificateHexdump", x},
+                                        {"certificateVerbose", x}}),
+                  {"certificate", ""}, {"certificateHexdump", ""}, {"certificateVerbose", ""});
+    EXPECT_VALUES(read("ACLPolicy", {{"Name", "SCC_POLICY"}, {"Status", "1"}, {"PrimaryFCS", x}, {"Action", "append"}}),
+                  {"PrimaryFCS", ""}, {"Action", "append"});
 }
 
 TEST_F(ObjectsUsedAgain, AGetAfterAPlainOneShowsLists)
