@@ -234,7 +234,8 @@ SettingStatus setSwitchCfgTrunk(bool enable)
 void setTrunking(ConfigurationSet& set)
 {
     // No Get shows a value here, so an object that was read has a 0 that nobody has written. It is marked as
-    // unsupported, but not in a plain document, which then has all properties, perhaps without the empty area mode.
+    // unsupported. A plain document has no such mark, so it counts as read if it has all properties. It may lack the
+    // area mode's text, which is empty on some switches.
     const size_t count = set.instance.properties.size();
     const size_t leftOut = !find(set.instance, ZORVANT_CONFIGURESWITCH_AREAMODESTRING_ID);
     const bool isWhole = !set.isRest() && count + leftOut == CONFIGURESWITCH_INDEX_COUNT;
