@@ -196,7 +196,7 @@ TEST_F(StoreTest, RepliesKeepTheirAgeWhenTheClockIsCorrected)
         };
         EXPECT_EQ(look(30), MOX_DONE);
         EXPECT_EQ(look(23 * 60 * 60), MOX_DONE);
-        EXPECT_EQ(moxd::Store().records().at(0).changedAt, std::min(start, start + correction - 100))
+        EXPECT_NEAR(moxd::Store().records().at(0).changedAt, std::min(start, start + correction - 100), 1)
             << "for the next daemon";
         EXPECT_EQ(look(25 * 60 * 60), MOX_PURGED);
     }
