@@ -218,7 +218,7 @@ private:
 
     void add(std::string_view piece)
     {
-        if (depth == 0)
+        if (!parser->wellFormed || depth == 0)
             return; // after a fault the parser still reports texts, but no elements
         auto& current = open[depth - 1];
         current.isBlank = current.isBlank && piece.find_first_not_of(" \t\r\n") == piece.npos;
