@@ -344,7 +344,7 @@ MOX_Result mox::mox_GetACLPolicyInstance(MOX_Session* session, const uint8_t*, M
     if (!stored)
         request.refuse(MOX_INVALID_PARAMETER, "object not found");
     for (const auto& property : instance->properties) {
-        if (property->id->index != ACLPOLICY_ACTION) // what the next Set is to do
+        if (property->id->index != ACLPOLICY_ACTION) // it tells a Set what to do, so it stays as given
             emptyForGet(*property);
     }
     mox_FillACLPolicyData(*instance, *stored);
